@@ -45,9 +45,9 @@ juce::Component* DeviceListView::refreshComponentForRow (int row, bool, juce::Co
     if (component == nullptr)
         component = std::make_unique<Row>();
     const auto& entry = entries[static_cast<std::size_t> (row)];
-    auto& shown = static_cast<Row&> (*component);
-    shown.show (entry);
-    shown.removeButton.onClick = [this, file = entry.file] { remove (file); };
+    auto& rowComponent = static_cast<Row&> (*component);
+    rowComponent.show (entry);
+    rowComponent.removeButton.onClick = [this, file = entry.file] { remove (file); };
     return component.release();
 }
 
@@ -145,7 +145,7 @@ void DeviceListView::resized()
 
 void DeviceListView::paint (juce::Graphics& g)
 {
-    paintListWell (g, list.getBounds(), dragHover);
+    paintListBackground (g, list.getBounds(), dragHover);
     g.setFont (listFontHeight);
     g.setColour (theme::txDim);
     g.drawText (notice, noticeArea, juce::Justification::centredLeft);

@@ -121,7 +121,7 @@ void sortRows (std::vector<TableRow>& rows)
 DeviceRows deviceRows (const juce::Array<Pack>& packs)
 {
     DeviceRows lists;
-    std::map<std::tuple<bool, juce::String, juce::String, juce::String>, std::size_t> places;
+    std::map<std::tuple<bool, juce::String, juce::String, juce::String>, std::size_t> indices;
     for (int i = 0; i < packs.size(); ++i)
     {
         auto row = rowOf (packs.getReference (i), i);
@@ -130,11 +130,12 @@ DeviceRows deviceRows (const juce::Array<Pack>& packs)
 
         const auto isShipped = packs.getReference (i).factory;
         auto& list = isShipped ? lists.shipped : lists.added;
-        const auto [place, isNew] = places.try_emplace ({ isShipped, row.maker, row.model, row.identity }, list.size());
+        const auto [entry, isNew] =
+            indices.try_emplace ({ isShipped, row.maker, row.model, row.identity }, list.size());
         if (isNew)
             list.push_back (std::move (row));
         else
-            merge (list[place->second], std::move (row));
+            merge (list[entry->second], std::move (row));
     }
 
     for (auto* list : { &lists.shipped, &lists.added })

@@ -62,9 +62,9 @@ juce::String originInWords (const TableRow& row)
     return row.designedIn.isEmpty() ? juce::String() : "Designed in " + row.designedIn;
 }
 
-juce::String countOf (int captures, const juce::String& what)
+juce::String countOf (int captures, const juce::String& unit)
 {
-    return juce::String (captures) + " " + what + (captures == 1 ? "" : "s");
+    return juce::String (captures) + " " + unit + (captures == 1 ? "" : "s");
 }
 
 juce::StringArray channelNames (const TableRow& row)
@@ -143,10 +143,10 @@ void DeviceTable::layOut()
     repaint();
 }
 
-int DeviceTable::lineAt (juce::Point<int> place) const
+int DeviceTable::lineAt (juce::Point<int> position) const
 {
     const auto found =
-        std::find_if (lines.begin(), lines.end(), [&] (const Line& line) { return line.area.contains (place); });
+        std::find_if (lines.begin(), lines.end(), [&] (const Line& line) { return line.area.contains (position); });
     return found == lines.end() ? -1 : static_cast<int> (found - lines.begin());
 }
 
@@ -183,9 +183,9 @@ void DeviceTable::mouseDown (const juce::MouseEvent& event)
 
 void DeviceTable::loadPicture (TableRow& row) const
 {
-    if (row.pictureTried || row.pack == nullptr)
+    if (row.pictureRequested || row.pack == nullptr)
         return;
-    row.pictureTried = true;
+    row.pictureRequested = true;
     const auto name = platform::textOf (row.pack->rig.picture).trim();
     row.picture = readDevicePicture (device::loadModelFile (*row.pack, name));
 }
@@ -206,15 +206,15 @@ juce::String DeviceTable::getTooltip()
         return {};
     const auto cells = cellsOf (*lines[static_cast<std::size_t> (hovered)].row);
     auto room = width - triangleWidth;
-    juce::StringArray hidden;
+    juce::StringArray shortenedTexts;
     for (std::size_t i = 0; i < columns.size(); ++i)
     {
         const auto cellWidth = std::min (columns[i].width, room);
         room -= cellWidth;
         if (trackedTextWidth (cells[i], cellFont(), 0.0f) > static_cast<float> (cellWidth - cellGap))
-            hidden.add (cells[i]);
+            shortenedTexts.add (cells[i]);
     }
-    return hidden.joinIntoString ("\n");
+    return shortenedTexts.joinIntoString ("\n");
 }
 
 void DeviceTable::paint (juce::Graphics& g)

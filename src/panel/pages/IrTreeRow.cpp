@@ -78,16 +78,16 @@ void IrTreeRow::focusTextEditor()
         editor->grabKeyboardFocus();
 }
 
-bool IrTreeRow::isOnOpener (int x) const
+bool IrTreeRow::isOnArrow (int x) const
 {
     return contents.isFolder && x >= contents.depth * indent && x < (contents.depth + 1) * indent;
 }
 
-void IrTreeRow::setOpenerHighlighted (bool shouldHighlight)
+void IrTreeRow::setArrowHighlighted (bool shouldHighlight)
 {
-    if (openerHighlighted != shouldHighlight)
+    if (arrowHighlighted != shouldHighlight)
         repaint();
-    openerHighlighted = shouldHighlight;
+    arrowHighlighted = shouldHighlight;
 }
 
 void IrTreeRow::parentHierarchyChanged()
@@ -104,7 +104,7 @@ void IrTreeRow::resized()
     if (contents.isFolder)
     {
         addButton.setBounds (area.removeFromRight (24).reduced (2, 4));
-        area.removeFromRight (34); // the number of responses
+        area.removeFromRight (34); // the number of impulse responses
     }
     label.setBounds (area);
 }
@@ -129,10 +129,10 @@ void IrTreeRow::paint (juce::Graphics& g)
     g.drawText (juce::String (contents.numIrs),
                 area.withTrimmedRight (48).removeFromRight (34).reduced (0, 2),
                 juce::Justification::centredRight);
-    paintOpener (g);
+    paintArrow (g);
 }
 
-void IrTreeRow::paintOpener (juce::Graphics& g) const
+void IrTreeRow::paintArrow (juce::Graphics& g) const
 {
     const auto area = juce::Rectangle<int> (contents.depth * indent, 0, indent, getHeight()).toFloat();
     const auto box = area.withSizeKeepingCentre (area.getWidth(), area.getWidth()).reduced (0.32f * area.getWidth());
@@ -148,7 +148,7 @@ void IrTreeRow::paintOpener (juce::Graphics& g) const
         chevron.lineTo (box.getRight(), box.getCentreY());
         chevron.lineTo (box.getBottomLeft());
     }
-    g.setColour (openerHighlighted ? theme::tx : theme::txDim);
+    g.setColour (arrowHighlighted ? theme::tx : theme::txDim);
     g.strokePath (chevron, juce::PathStrokeType (1.4f));
 }
 

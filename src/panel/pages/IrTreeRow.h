@@ -50,9 +50,9 @@ public:
     void focusTextEditor();
 
     /** Returns whether `x` is on the arrow that opens and closes the folder. */
-    bool isOnOpener (int x) const;
+    bool isOnArrow (int x) const;
 
-    void setOpenerHighlighted (bool);
+    void setArrowHighlighted (bool);
 
     void paint (juce::Graphics&) override;
     void resized() override;
@@ -63,10 +63,10 @@ public:
     MiniPlus addButton;
 
 private:
-    void paintOpener (juce::Graphics&) const;
+    void paintArrow (juce::Graphics&) const;
 
     Contents contents;
-    bool openerHighlighted = false;
+    bool arrowHighlighted = false;
     juce::Label label;
 };
 

@@ -45,12 +45,12 @@ void IrTreeView::rebuild()
     const auto selected = selectedFiles();
     items.clear(); // the items point into the old tree
     root = IrLibrary::scanIrFolder (library);
-    listItems (selected);
+    updateItems (selected);
     repaint();
 }
 
 /** Rebuilds the list of visible rows, and selects the given files again: the list box selects rows by number. */
-void IrTreeView::listItems (const juce::Array<juce::File>& selected)
+void IrTreeView::updateItems (const juce::Array<juce::File>& selected)
 {
     items.clear();
     appendItems (root, 0);
@@ -93,7 +93,7 @@ void IrTreeView::setOpen (int row, bool shouldBeOpen)
         open.insert (path);
     else
         open.erase (path);
-    listItems (selected);
+    updateItems (selected);
 }
 
 const IrTreeView::Item* IrTreeView::itemAt (int row) const
@@ -122,17 +122,17 @@ juce::Component* IrTreeView::refreshComponentForRow (int row, bool, juce::Compon
 
     if (component == nullptr)
         component = std::make_unique<IrTreeRow>();
-    auto& shown = static_cast<IrTreeRow&> (*component);
+    auto& rowComponent = static_cast<IrTreeRow&> (*component);
     const auto& node = *item->node;
-    shown.show ({ node.file,
-                  item->depth,
-                  node.isFolder ? IrLibrary::countLeaves (node) : 0,
-                  node.isFolder,
-                  isOpen (node),
-                  node.isFolder && node.file == dropTarget });
-    shown.removeButton.onClick = [this, file = node.file] { remove (file); };
-    shown.addButton.onClick = [this, file = node.file] { addClicked (file); };
-    shown.onRename = [this, file = node.file] (const juce::String& name) { rename (file, name); };
+    rowComponent.show ({ node.file,
+                         item->depth,
+                         node.isFolder ? IrLibrary::countLeaves (node) : 0,
+                         node.isFolder,
+                         isOpen (node),
+                         node.isFolder && node.file == dropTarget });
+    rowComponent.removeButton.onClick = [this, file = node.file] { remove (file); };
+    rowComponent.addButton.onClick = [this, file = node.file] { addClicked (file); };
+    rowComponent.onRename = [this, file = node.file] (const juce::String& name) { rename (file, name); };
     return component.release();
 }
 
@@ -175,7 +175,7 @@ void IrTreeView::listBoxItemClicked (int row, const juce::MouseEvent& event)
     list.grabKeyboardFocus();
     if (event.mods.isPopupMenu())
         showItemMenu (row);
-    else if (const auto* const shown = rowAt (row); shown != nullptr && shown->isOnOpener (event.x))
+    else if (const auto* const rowComponent = rowAt (row); rowComponent != nullptr && rowComponent->isOnArrow (event.x))
         setOpen (row, ! isOpen (*itemAt (row)->node));
 }
 
@@ -195,9 +195,9 @@ void IrTreeView::mouseDown (const juce::MouseEvent& event)
 void IrTreeView::listBoxItemDoubleClicked (int row, const juce::MouseEvent& event)
 {
     const auto* const item = itemAt (row);
-    if (auto* const shown = rowAt (row);
-        shown != nullptr && item != nullptr && item->node->isFolder && ! shown->isOnOpener (event.x))
-        shown->rename();
+    if (auto* const rowComponent = rowAt (row);
+        rowComponent != nullptr && item != nullptr && item->node->isFolder && ! rowComponent->isOnArrow (event.x))
+        rowComponent->rename();
 }
 
 void IrTreeView::returnKeyPressed (int row)
@@ -237,24 +237,24 @@ bool IrTreeView::keyPressed (const juce::KeyPress& key)
 
 void IrTreeView::mouseMove (const juce::MouseEvent& event)
 {
-    const auto place = event.getEventRelativeTo (&list).getPosition();
-    const auto row = list.getRowContainingPosition (place.x, place.y);
-    const auto* const shown = rowAt (row);
-    const auto now = shown != nullptr && shown->isOnOpener (place.x) ? row : -1;
-    if (now == highlightedRow)
+    const auto position = event.getEventRelativeTo (&list).getPosition();
+    const auto row = list.getRowContainingPosition (position.x, position.y);
+    const auto* const rowComponent = rowAt (row);
+    const auto newRow = rowComponent != nullptr && rowComponent->isOnArrow (position.x) ? row : -1;
+    if (newRow == highlightedRow)
         return;
-    if (auto* const before = rowAt (std::exchange (highlightedRow, now)))
-        before->setOpenerHighlighted (false);
-    if (auto* const after = rowAt (now))
-        after->setOpenerHighlighted (true);
+    if (auto* const oldComponent = rowAt (std::exchange (highlightedRow, newRow)))
+        oldComponent->setArrowHighlighted (false);
+    if (auto* const newComponent = rowAt (newRow))
+        newComponent->setArrowHighlighted (true);
 }
 
 /** A menu that closes returns the keyboard focus to the list. If its item "Rename" has opened a text editor, the editor
     has to get the focus back. */
 void IrTreeView::globalFocusChanged (juce::Component* focused)
 {
-    if (auto* const shown = rowAt (list.getLastRowSelected()); shown != nullptr && focused == &list)
-        shown->focusTextEditor();
+    if (auto* const rowComponent = rowAt (list.getLastRowSelected()); rowComponent != nullptr && focused == &list)
+        rowComponent->focusTextEditor();
 }
 
 void IrTreeView::showItemMenu (int row)
@@ -269,10 +269,10 @@ void IrTreeView::showItemMenu (int row)
         const auto folder = item->node->file;
         menu.add ("Rename",
                   false,
-                  [shown = SafePointer (rowAt (row))]
+                  [rowComponent = SafePointer (rowAt (row))]
                   {
-                      if (shown != nullptr)
-                          shown->rename();
+                      if (rowComponent != nullptr)
+                          rowComponent->rename();
                   });
         menu.add (juce::String::fromUTF8 ("Add IRs here…"), false, [this, folder] { addClicked (folder); });
         menu.add (juce::String::fromUTF8 ("New folder inside…"), false, [this, folder] { newFolderPrompt (folder); });
@@ -344,12 +344,12 @@ void IrTreeView::rename (const juce::File& folder, const juce::String& newName)
     if (renamed == juce::File())
         return;
 
-    std::set<juce::String> stillOpen;
+    std::set<juce::String> renamedPaths;
     for (const auto& path : open)
-        stillOpen.insert (juce::File (path) == folder || juce::File (path).isAChildOf (folder)
-                              ? renamed.getFullPathName() + path.substring (folder.getFullPathName().length())
-                              : path);
-    open = std::move (stillOpen);
+        renamedPaths.insert (juce::File (path) == folder || juce::File (path).isAChildOf (folder)
+                                 ? renamed.getFullPathName() + path.substring (folder.getFullPathName().length())
+                                 : path);
+    open = std::move (renamedPaths);
     changedLater();
 }
 
@@ -372,26 +372,26 @@ juce::ScaledImage IrTreeView::List::createSnapshotOfRows (const juce::SparseSet<
     return juce::ScaledImage (juce::Image (juce::Image::ARGB, 1, 1, true));
 }
 
-int IrTreeView::rowUnder (juce::Point<int> place) const
+int IrTreeView::rowUnder (juce::Point<int> position) const
 {
-    const auto inList = list.getLocalPoint (this, place);
+    const auto inList = list.getLocalPoint (this, position);
     return list.getRowContainingPosition (inList.x, inList.y);
 }
 
 /** Returns the folder to put dropped files into. If they are dropped on the row of a file, this is the file's folder,
     but the top level of the library for files from outside. */
-juce::File IrTreeView::folderUnder (juce::Point<int> place, bool isFromOutside) const
+juce::File IrTreeView::folderUnder (juce::Point<int> position, bool isFromOutside) const
 {
-    const auto* const item = itemAt (rowUnder (place));
+    const auto* const item = itemAt (rowUnder (position));
     if (item == nullptr || (isFromOutside && ! item->node->isFolder))
         return library;
     return item->node->isFolder ? item->node->file : item->node->file.getParentDirectory();
 }
 
-void IrTreeView::dragOver (juce::Point<int> place)
+void IrTreeView::dragOver (juce::Point<int> position)
 {
-    dragPosition = place;
-    if (const auto folder = folderUnder (place, draggedFiles.isEmpty());
+    dragPosition = position;
+    if (const auto folder = folderUnder (position, draggedFiles.isEmpty());
         std::exchange (folderUnderPointer, folder) != folder)
         setDropTarget (draggedFiles.isEmpty() || ! irfolders::movableFiles (library, draggedFiles, folder).isEmpty()
                            ? folder
@@ -414,8 +414,8 @@ void IrTreeView::endDrag()
 void IrTreeView::timerCallback()
 {
     auto& viewport = *list.getViewport();
-    const auto place = viewport.getLocalPoint (this, dragPosition);
-    if (viewport.autoScroll (place.x, place.y, list.getRowHeight(), list.getRowHeight()))
+    const auto position = viewport.getLocalPoint (this, dragPosition);
+    if (viewport.autoScroll (position.x, position.y, list.getRowHeight(), list.getRowHeight()))
         dragOver (dragPosition);
 }
 
@@ -481,7 +481,7 @@ void IrTreeView::resized()
 
 void IrTreeView::paint (juce::Graphics& g)
 {
-    paintListWell (g, list.getBounds().expanded (4), dropTarget == library);
+    paintListBackground (g, list.getBounds().expanded (4), dropTarget == library);
     if (! items.empty())
         return;
     g.setColour (theme::txFaint);
@@ -500,10 +500,10 @@ juce::Rectangle<int> IrTreeView::dropTargetArea() const
 
     const auto end =
         std::find_if (folder + 1, items.end(), [&] (const Item& item) { return item.depth <= folder->depth; });
-    const auto placeOf = [this] (auto item)
+    const auto boundsOf = [this] (auto item)
     { return list.getRowPosition (static_cast<int> (item - items.begin()), true) + list.getPosition(); };
-    return placeOf (folder)
-        .getUnion (placeOf (end - 1))
+    return boundsOf (folder)
+        .getUnion (boundsOf (end - 1))
         .withTrimmedLeft ((folder->depth + 1) * IrTreeRow::indent)
         .getIntersection (list.getBounds());
 }

@@ -76,7 +76,7 @@ private:
     IrTreeRow* rowAt (int row) const;
     bool isOpen (const Node&) const;
     void setOpen (int row, bool);
-    void listItems (const juce::Array<juce::File>& selected);
+    void updateItems (const juce::Array<juce::File>& selected);
     void appendItems (const Node& folder, int depth);
     juce::Array<juce::File> selectedFiles() const;
     juce::Array<juce::File> allFolders() const;

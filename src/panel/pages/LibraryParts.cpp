@@ -8,18 +8,18 @@ namespace wrenamp
 namespace
 {
 
-/** Returns whether the file chooser was confirmed without a selection. It then returns the folder that it shows: the
-    one in which it was opened, or one that the player passed through. The home folder and its parents are always
-    rejected: importing all of their contents is never intended. */
-bool isNothingChosen (const juce::File& answer, const juce::File& firstShown)
+/** Returns whether the player has confirmed the file chooser without selecting anything. The chooser's result is then
+    the folder that it displays. A folder that the player has opened counts as selected. The home folder and its parents
+    never do, since nobody wants to import everything in them. */
+bool isNothingSelected (const juce::File& result, const juce::File& initialFolder)
 {
     const auto home = juce::File::getSpecialLocation (juce::File::userHomeDirectory);
-    return answer == firstShown || answer == home || home.isAChildOf (answer);
+    return result == initialFolder || result == home || home.isAChildOf (result);
 }
 
-/** The folder in which the file chooser was opened. Cleared when the player goes to another folder: from there, the
-    first one can be selected on purpose. */
-struct FirstShown final : juce::FileBrowserListener
+/** The folder that the file chooser displays at first. Cleared when the player opens another folder, from which the
+    initial one can be selected on purpose. */
+struct InitialFolder final : juce::FileBrowserListener
 {
     void selectionChanged() override {}
     void fileClicked (const juce::File&, const juce::MouseEvent&) override {}
@@ -31,7 +31,7 @@ struct FirstShown final : juce::FileBrowserListener
 
 } // namespace
 
-void paintListWell (juce::Graphics& g, juce::Rectangle<int> list, bool filesOver)
+void paintListBackground (juce::Graphics& g, juce::Rectangle<int> list, bool filesOver)
 {
     const auto area = list.toFloat();
     const auto frame = area.withTrimmedRight (1.0f).withTrimmedBottom (1.0f);
@@ -64,21 +64,21 @@ std::unique_ptr<juce::FileChooser> chooseFilesToAdd (const juce::String& title,
 {
     using Flags = juce::FileBrowserComponent::FileChooserFlags;
     static auto folder = juce::File::getSpecialLocation (juce::File::userHomeDirectory);
-    static FirstShown first;
-    first.folder = folder;
+    static InitialFolder initial;
+    initial.folder = folder;
     auto chooser = std::make_unique<juce::FileChooser> (title, folder, patterns);
-    chooser->launchAsync (Flags::openMode | Flags::canSelectFiles | Flags::canSelectDirectories
-                              | Flags::canSelectMultipleItems,
-                          [chosen = std::move (chosen)] (const juce::FileChooser& closed)
-                          {
-                              auto files = closed.getResults();
-                              files.removeIf ([] (const auto& file) { return isNothingChosen (file, first.folder); });
-                              if (! files.isEmpty())
-                                  folder = files[0].getParentDirectory();
-                              chosen (files);
-                          });
+    chooser->launchAsync (
+        Flags::openMode | Flags::canSelectFiles | Flags::canSelectDirectories | Flags::canSelectMultipleItems,
+        [chosen = std::move (chosen)] (const juce::FileChooser& closed)
+        {
+            auto files = closed.getResults();
+            files.removeIf ([] (const auto& file) { return isNothingSelected (file, initial.folder); });
+            if (! files.isEmpty())
+                folder = files[0].getParentDirectory();
+            chosen (files);
+        });
     if (auto* const browser = setUpFileDialog())
-        browser->addListener (&first);
+        browser->addListener (&initial);
     return chooser;
 }
 

@@ -9,7 +9,7 @@ namespace wrenamp
 {
 
 /** Paints the background of a list. The frame is highlighted while files are dragged over it. */
-void paintListWell (juce::Graphics&, juce::Rectangle<int> list, bool filesOver);
+void paintListBackground (juce::Graphics&, juce::Rectangle<int> list, bool filesOver);
 
 /** Font height of hints, tags and names. */
 inline constexpr float listFontHeight = 13.0f;

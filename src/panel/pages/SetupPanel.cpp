@@ -103,7 +103,7 @@ SettingsList::Row SetupPanel::placementRow (const juce::String& label, const cha
     SettingsList::Row row { label, "pre: before the cabinet, as in a combo; post: after it, as on a studio recording" };
     row.choices = effectPlaceNames;
     row.getChoice = [this, parameter] { return links.isOn (parameter) ? 1 : 0; };
-    row.setChoice = [this, parameter] (int place) { links.set (parameter, static_cast<float> (place)); };
+    row.setChoice = [this, parameter] (int chosen) { links.set (parameter, static_cast<float> (chosen)); };
     return row;
 }
 
@@ -211,10 +211,10 @@ void SetupPanel::select (TabRow& row, int tab)
     repaint();
 }
 
-bool SetupPanel::selectAt (TabRow& row, juce::Point<int> place)
+bool SetupPanel::selectAt (TabRow& row, juce::Point<int> position)
 {
     for (int i = 0; i < static_cast<int> (row.tabs.size()); ++i)
-        if (row.tabs[static_cast<std::size_t> (i)].bounds.contains (place))
+        if (row.tabs[static_cast<std::size_t> (i)].bounds.contains (position))
         {
             select (row, i);
             return true;
@@ -297,8 +297,8 @@ void SetupPanel::paintNote (juce::Graphics& g) const
 
 void SetupPanel::mouseDown (const juce::MouseEvent& event)
 {
-    const auto place = event.getPosition();
-    if (! selectAt (pages, place) && ! (libraryBox.isVisible() && selectAt (libraries, place)))
+    const auto position = event.getPosition();
+    if (! selectAt (pages, position) && ! (libraryBox.isVisible() && selectAt (libraries, position)))
         CoverPage::mouseDown (event);
 }
 

@@ -24,7 +24,7 @@ struct TableRow
     juce::StringArray controls;
     std::shared_ptr<const device::DeviceLibrary::Pack> pack; // nullptr if none of its packs has a picture
     juce::Image picture;
-    bool pictureTried = false;
+    bool pictureRequested = false; // also true if it could not be read
 };
 
 } // namespace wrenamp

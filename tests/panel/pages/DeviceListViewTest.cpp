@@ -60,7 +60,7 @@ TEST (DeviceListView, ListsImportsAndRemovesUserDevices)
     EXPECT_EQ (notice(), 0);
     view.importPaths (
         { makeFile (home.folder, "Rig.nam", R"({"metadata":{"gear_type":"amp_cab"}})").getFullPathName() });
-    EXPECT_GT (notice(), 100) << "why it is not listed";
+    EXPECT_GT (notice(), 100) << "the reason why the file is not listed";
 }
 
 } // namespace

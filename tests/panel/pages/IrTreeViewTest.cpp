@@ -26,7 +26,7 @@ protected:
         return *view;
     }
 
-    /** The rows that can be seen, from top to bottom. */
+    /** Returns the visible rows from top to bottom. */
     std::vector<IrTreeRow*> rows() const
     {
         std::vector<IrTreeRow*> found;
@@ -43,7 +43,7 @@ protected:
         return found;
     }
 
-    juce::String shown() const
+    juce::String visibleNames() const
     {
         juce::StringArray names;
         for (const auto* row : rows())
@@ -80,18 +80,18 @@ TEST_F (IrTreeViewTest, OpensFoldersAndKeepsThemOpen)
     for (const auto* path : { "Rooms/Far/Hall.wav", "Rooms/Near.wav", "Loud 10.wav", "Loud 2.wav" })
         makeFile (library, path);
     open();
-    EXPECT_EQ (shown(), "Rooms, Loud 2.wav, Loud 10.wav");
+    EXPECT_EQ (visibleNames(), "Rooms, Loud 2.wav, Loud 10.wav");
     toggle ("Rooms");
-    EXPECT_EQ (shown(), "Rooms, Far, Near.wav, Loud 2.wav, Loud 10.wav");
+    EXPECT_EQ (visibleNames(), "Rooms, Far, Near.wav, Loud 2.wav, Loud 10.wav");
     click ("Near.wav");
 
     makeFile (library, "A new one.wav");
     view->rebuild();
-    EXPECT_EQ (shown(), "Rooms, Far, Near.wav, A new one.wav, Loud 2.wav, Loud 10.wav");
+    EXPECT_EQ (visibleNames(), "Rooms, Far, Near.wav, A new one.wav, Loud 2.wav, Loud 10.wav");
     EXPECT_TRUE (test::savePicture (test::pictureOf (*view, 2.0f), "responses"));
 
     toggle ("Rooms");
-    EXPECT_EQ (shown(), "Rooms, A new one.wav, Loud 2.wav, Loud 10.wav");
+    EXPECT_EQ (visibleNames(), "Rooms, A new one.wav, Loud 2.wav, Loud 10.wav");
 }
 
 TEST_F (IrTreeViewTest, DoubleClickRenamesAFolder)
@@ -109,9 +109,9 @@ TEST_F (IrTreeViewTest, DoubleClickRenamesAFolder)
     };
     toggle ("Rooms");
     typeName ("Rooms", "rooms");
-    EXPECT_EQ (shown(), "Halls, rooms, Near.wav") << "another case is another name";
+    EXPECT_EQ (visibleNames(), "Halls, rooms, Near.wav") << "names may differ only in case";
     typeName ("rooms", "Halls");
-    EXPECT_EQ (shown(), "Halls, rooms, Near.wav") << "taken";
+    EXPECT_EQ (visibleNames(), "Halls, rooms, Near.wav") << "the name is taken";
     typeName ("rooms", "~root");
     EXPECT_TRUE (library.getChildFile ("Halls").isDirectory());
     EXPECT_EQ (filesBelow (library), "Halls/Far.wav, ~root/Near.wav");
@@ -125,11 +125,12 @@ TEST_F (IrTreeViewTest, CreatesAFolderWithTheTypedName)
     auto* const box = dynamic_cast<juce::AlertWindow*> (juce::Component::getCurrentlyModalComponent());
     ASSERT_NE (box, nullptr);
     auto* const field = box->getTextEditor ("v");
-    EXPECT_EQ (box->createFocusTraverser()->getDefaultComponent (box), field) << "typing goes there at once";
+    EXPECT_EQ (box->createFocusTraverser()->getDefaultComponent (box), field)
+        << "the text field gets the keyboard focus";
     field->setText ("  Rooms ");
     box->exitModalState (1);
     dispatchMessages();
-    EXPECT_EQ (shown(), "Rooms");
+    EXPECT_EQ (visibleNames(), "Rooms");
     for (const auto& [answer, expected] : { std::pair (0, false), { 1, true } })
     {
         ShownMenu menu;
@@ -147,13 +148,14 @@ TEST_F (IrTreeViewTest, CreatesAFolderWithTheTypedName)
     {
         window.type (key);
         dispatchMessages();
-        EXPECT_EQ (shown(), names);
+        EXPECT_EQ (visibleNames(), names);
     }
 
     window.getPeer()->handleFocusGain();
     window.type (juce::KeyPress::returnKey);
     dispatchMessages();
-    EXPECT_EQ (juce::Component::getCurrentlyModalComponent(), nullptr) << "a second Return asks once more";
+    EXPECT_EQ (juce::Component::getCurrentlyModalComponent(), nullptr)
+        << "a second Return must not open the dialog again";
 }
 
 TEST_F (IrTreeViewTest, MenuMovesTheSelectedFiles)
@@ -173,7 +175,7 @@ TEST_F (IrTreeViewTest, MenuMovesTheSelectedFiles)
     menu.choose ("Halls");
     dispatchMessages();
     EXPECT_EQ (filesBelow (library), "Halls/a 2.wav, Halls/a.wav, Halls/b.wav, Rooms/Near.wav");
-    EXPECT_EQ (shown(), "Halls, Rooms");
+    EXPECT_EQ (visibleNames(), "Halls, Rooms");
 }
 
 TEST_F (IrTreeViewTest, RemovingMovesFilesToTheTrash)
@@ -186,21 +188,21 @@ TEST_F (IrTreeViewTest, RemovingMovesFilesToTheTrash)
         const ShownMenu menu (true);
         window.click (button, { 4.0f, 4.0f }, test::rightButton);
         dispatchMessages();
-        EXPECT_TRUE (menu.texts.contains ("Rename")) << "the row's menu";
-        ASSERT_EQ (shown(), "Rooms, a.wav");
+        EXPECT_TRUE (menu.texts.contains ("Rename")) << "a right-click on the button opens the menu of its row";
+        ASSERT_EQ (visibleNames(), "Rooms, a.wav");
     }
-    const auto cross = view->getLocalArea (&button, button.getLocalBounds()).getCentre().toFloat();
-    juce::Desktop::setMousePosition (view->localPointToGlobal (cross.toInt()));
-    window.click (*view, cross);
+    const auto buttonCentre = view->getLocalArea (&button, button.getLocalBounds()).getCentre().toFloat();
+    juce::Desktop::setMousePosition (view->localPointToGlobal (buttonCentre.toInt()));
+    window.click (*view, buttonCentre);
     dispatchMessages();
-    window.press (*view, cross);
-    window.dragTo (*view, cross.translated (1.0f, 0.0f));
+    window.press (*view, buttonCentre);
+    window.dragTo (*view, buttonCentre.translated (1.0f, 0.0f));
     window.lift();
     dispatchMessages();
-    EXPECT_EQ (shown(), "a.wav") << "a double click takes no second row";
-    window.click (*view, cross);
+    EXPECT_EQ (visibleNames(), "a.wav") << "a double click must not remove the next row too";
+    window.click (*view, buttonCentre);
     dispatchMessages();
-    EXPECT_EQ (shown(), "");
+    EXPECT_EQ (visibleNames(), "");
     EXPECT_EQ (home.folder.getChildFile (".local/share/Trash/files/Rooms/Near.wav").loadFileAsString(),
                "the only copy");
     EXPECT_TRUE (test::savePicture (test::pictureOf (*view, 2.0f), "no responses"));
@@ -217,7 +219,7 @@ TEST_F (IrTreeViewTest, ReturnKeyOpensAFolder)
         window.type (juce::KeyPress::returnKey);
         dispatchMessages();
     }
-    EXPECT_EQ (shown(), "Rooms, Near.wav, a.wav");
+    EXPECT_EQ (visibleNames(), "Rooms, Near.wav, a.wav");
 }
 
 TEST_F (IrTreeViewTest, ImportsDroppedFilesIntoTheFolderUnderThePointer)
@@ -225,12 +227,12 @@ TEST_F (IrTreeViewTest, ImportsDroppedFilesIntoTheFolderUnderThePointer)
     makeFile (library, "Rooms/Near.wav");
     open();
     const juce::StringArray outside { makeFile (home.folder, "Far.wav").getFullPathName() };
-    const auto place = view->getLocalPoint (&row ("Rooms"), juce::Point<int> (50, 12));
+    const auto position = view->getLocalPoint (&row ("Rooms"), juce::Point<int> (50, 12));
     ASSERT_TRUE (view->isInterestedInFileDrag (outside));
-    view->fileDragEnter (outside, place.x, place.y);
+    view->fileDragEnter (outside, position.x, position.y);
     EXPECT_TRUE (test::savePicture (test::pictureOf (*view, 2.0f), "responses taking files"));
-    view->filesDropped (outside, place.x, place.y);
-    view->filesDropped (outside, place.x, 200);
+    view->filesDropped (outside, position.x, position.y);
+    view->filesDropped (outside, position.x, 200);
     dispatchMessages();
     EXPECT_EQ (filesBelow (library), "Far.wav, Rooms/Far.wav, Rooms/Near.wav");
 }
@@ -262,11 +264,12 @@ TEST_F (IrTreeViewTest, ImportDialogAddsNothingWithoutASelection)
             [] { return juce::ModalComponentManager::getInstance()->getNumModalComponents() == 0; }));
         return filesBelow (platform::irFolder ("WrenAmp"));
     };
-    EXPECT_EQ (confirm ({}), "") << "where it opened";
+    EXPECT_EQ (confirm ({}), "") << "the initial folder";
     EXPECT_EQ (confirm (player), "") << "the home folder";
-    EXPECT_EQ (confirm (home.folder), "") << "what holds it";
+    EXPECT_EQ (confirm (home.folder), "") << "the parent of the home folder";
     EXPECT_EQ (confirm (recordings.getChildFile ("Live")), "Live/Song.wav");
-    EXPECT_EQ (confirm (recordings), "Live/Song.wav, Recordings/Live/Song.wav") << "where it opened, but chosen";
+    EXPECT_EQ (confirm (recordings), "Live/Song.wav, Recordings/Live/Song.wav")
+        << "the initial folder, after another one was open";
 }
 
 TEST_F (IrTreeViewTest, DragMovesFilesIntoFolders)
@@ -291,7 +294,8 @@ TEST_F (IrTreeViewTest, DragMovesFilesIntoFolders)
     EXPECT_EQ (filesBelow (library), "Rooms/Near.wav, Rooms/a.wav, Rooms/b.wav") << "into the folder of that file";
     drag ("Near.wav", "Rooms");
     drag ("b.wav", "Near.wav");
-    EXPECT_EQ (filesBelow (library), "Rooms/Near.wav, Rooms/a.wav, Rooms/b.wav") << "they are there already";
+    EXPECT_EQ (filesBelow (library), "Rooms/Near.wav, Rooms/a.wav, Rooms/b.wav")
+        << "the files are already in that folder";
 }
 
 TEST_F (IrTreeViewTest, ScrollsWhileAFileIsDraggedToTheEdge)
@@ -304,7 +308,7 @@ TEST_F (IrTreeViewTest, ScrollsWhileAFileIsDraggedToTheEdge)
     window.press (row ("a.wav"), { 80.0f, 12.0f });
     window.dragTo (*view, { 80.0f, 100.0f });
     window.dragTo (*view, { 80.0f, 8.0f });
-    ASSERT_TRUE (dispatchMessagesUntil ([this] { return shown().startsWith ("Folder 0"); }));
+    ASSERT_TRUE (dispatchMessagesUntil ([this] { return visibleNames().startsWith ("Folder 0"); }));
     window.dragTo (row ("Folder 2"), { 80.0f, 12.0f });
     window.lift();
     dispatchMessages();
@@ -321,8 +325,8 @@ TEST (IrFolders, RejectsPathsOutsideTheLibrary)
     const auto outside = makeFile (home.folder, "outside.wav");
 
     using namespace irfolders;
-    EXPECT_TRUE (movableFiles (library, { rooms }, deep).isEmpty()) << "into itself";
-    EXPECT_TRUE (movableFiles (library, { near, near }, deep).isEmpty()) << "there already";
+    EXPECT_TRUE (movableFiles (library, { rooms }, deep).isEmpty()) << "a folder can't move into itself";
+    EXPECT_TRUE (movableFiles (library, { near, near }, deep).isEmpty()) << "the file is already there";
     EXPECT_TRUE (movableFiles (library, { outside, library }, rooms).isEmpty());
     EXPECT_EQ (movableFiles (library, { near, deep, deep }, library), juce::Array<juce::File> (deep));
     EXPECT_FALSE (moveInto (library, { near }, home.folder));

@@ -59,12 +59,12 @@ TEST_F (SetupPages, EachControlChangesItsSetting)
     window->click (page, { 760.0f, 105.0f });
     EXPECT_FLOAT_EQ (get (ids::drivePresent), 1.0f);
     show (500.0f, "effects");
-    for (const auto& [y, place] : { std::pair (113.0f, ids::delayPlace), { 153.0f, ids::reverbPlace } })
+    for (const auto& [y, placement] : { std::pair (113.0f, ids::delayPlace), { 153.0f, ids::reverbPlace } })
     {
         window->click (page, { 737.0f, y });
-        EXPECT_FLOAT_EQ (get (place), 1.0f);
+        EXPECT_FLOAT_EQ (get (placement), 1.0f);
         window->click (page, { 653.0f, y });
-        EXPECT_FLOAT_EQ (get (place), 0.0f);
+        EXPECT_FLOAT_EQ (get (placement), 0.0f);
     }
 
     window->click (page, { 5.0f, 5.0f });
