@@ -117,7 +117,7 @@ void ChorusPicture::paintTrail (juce::Graphics& g, juce::Point<float> centre, fl
 void ChorusPicture::paintDots (juce::Graphics& g, juce::Point<float> centre, float radius) const
 {
     const auto phase = sweep.empty() ? 0.0f : sweep.back().value;
-    const auto dot = [&] (float turns, const char* side)
+    const auto dot = [&] (float turns, const char* channel)
     {
         g.setColour (theme::violet);
         g.fillEllipse (juce::Rectangle<float> (9.0f, 9.0f).withCentre (onCircle (centre, radius, turns)));
@@ -125,7 +125,7 @@ void ChorusPicture::paintDots (juce::Graphics& g, juce::Point<float> centre, flo
             return;
         g.setColour (theme::tx);
         drawTrackedText (g,
-                         side,
+                         channel,
                          panelFont(),
                          juce::Justification::centred,
                          juce::Rectangle<float> (16.0f, 15.0f).withCentre (onCircle (centre, radius + 12.0f, turns)),

@@ -25,12 +25,12 @@ void CompGrColumn::paint (juce::Graphics& g)
     for (const auto fraction : { 0.25f, 0.5f, 0.75f })
         g.fillRect (0.0f, fraction * bar.getHeight(), bar.getWidth(), 1.0f);
 
-    const auto takenDb = std::min (-shownDb, 24.0f);
-    if (takenDb <= 0.05f)
+    const auto reductionDb = std::min (-shownDb, 24.0f);
+    if (reductionDb <= 0.05f)
         return;
     g.setGradientFill (
         juce::ColourGradient::vertical (theme::violet.brighter (0.3f), 0.0f, theme::orange, bar.getCentreY()));
-    g.fillRoundedRectangle (bar.withHeight (takenDb / 24.0f * bar.getHeight()), 2.0f);
+    g.fillRoundedRectangle (bar.withHeight (reductionDb / 24.0f * bar.getHeight()), 2.0f);
 }
 
 } // namespace wrenamp

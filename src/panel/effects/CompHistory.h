@@ -16,8 +16,8 @@ class CompHistory
 public:
     using Point = compressor::ScopeHistory::Point;
 
-    /** Copies the newest points. Returns whether the display has to be repainted. `isCompressorIdle` tells that there
-        is no gain reduction now: deepestGainDb() then returns 0, as a compressor that is off adds no points. */
+    /** Copies the newest points. Returns whether the display has to be repainted. Set `isCompressorIdle` while there is
+        no gain reduction. deepestGainDb() then returns 0 although a compressor that is off adds no new points. */
     bool update (const compressor::ScopeHistory& source, bool isCompressorIdle)
     {
         const auto reading = source.read (points);

@@ -63,8 +63,8 @@ DelayBlock::~DelayBlock()
 /** Returns the host's tempo if the delay follows it, otherwise 0. */
 double DelayBlock::syncedHostBpm() const
 {
-    const auto follows = links.isOn (ids::delaySync) && links.isOn (ids::delayHostTempo);
-    return follows ? amp.getHostTempo() : 0.0;
+    const auto followsHost = links.isOn (ids::delaySync) && links.isOn (ids::delayHostTempo);
+    return followsHost ? amp.getHostTempo() : 0.0;
 }
 
 NumberField::Target DelayBlock::timeTarget() const
@@ -154,10 +154,10 @@ void DelayBlock::refresh()
 {
     const auto& meters = amp.meters;
     echoView.levels.push (isPowered() ? meters.delayPeakIn.load (std::memory_order_relaxed) : 0.0f);
-    if (echoView.levels.isMoving())
+    if (echoView.levels.hasVisibleLevel())
         echoView.repaint();
     setAndRepaint (echoView,
-                   echoView.echoes,
+                   echoView.settings,
                    { meters.delayTimeMs.load (std::memory_order_relaxed),
                      meters.delayOffsetMs.load (std::memory_order_relaxed),
                      links.value (ids::delayRepeats) / 100.0f,
@@ -193,7 +193,7 @@ void DelayBlock::layoutBody (juce::Rectangle<int> body)
 
 void DelayBlock::EchoView::paint (juce::Graphics& g)
 {
-    drawEchoes (g, getLocalBounds().toFloat(), echoes, levels);
+    drawEchoes (g, getLocalBounds().toFloat(), settings, levels);
 }
 
 void DelayBlock::EchoView::mouseDown (const juce::MouseEvent& event)

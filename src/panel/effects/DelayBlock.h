@@ -41,7 +41,7 @@ private:
         void mouseDown (const juce::MouseEvent&) override;
 
         DelayBlock& block;
-        Echoes echoes;
+        EchoSettings settings;
         EchoLevels levels;
     };
 

@@ -29,43 +29,43 @@ void EchoLevels::push (float level) noexcept
     quietTicks = levels[newest] > 0.0f ? 0 : std::min (quietTicks + 1, capacity);
 }
 
-float EchoLevels::ago (int ticks) const noexcept
+float EchoLevels::getLevel (int ticksAgo) const noexcept
 {
-    const auto back = static_cast<std::size_t> (juce::isPositiveAndBelow (ticks, capacity) ? ticks : 0);
+    const auto back = static_cast<std::size_t> (juce::isPositiveAndBelow (ticksAgo, capacity) ? ticksAgo : 0);
     return levels[(newest + levels.size() - back) % levels.size()];
 }
 
-void drawEchoes (juce::Graphics& g, juce::Rectangle<float> area, const Echoes& echoes, const EchoLevels& levels)
+void drawEchoes (juce::Graphics& g, juce::Rectangle<float> area, const EchoSettings& settings, const EchoLevels& levels)
 {
     fillPicture (g, area);
     const auto inside = area.reduced (6.0f, 8.0f);
-    const auto time = std::max (echoes.timeMs, 1.0f);
+    const auto time = std::max (settings.timeMs, 1.0f);
     const auto pixelsPerMs = inside.getWidth() / std::max (3.5f * time, 2000.0f);
     const auto bar = [&] (float left, float width, float height)
     { g.fillRoundedRectangle (left, inside.getBottom() - height, width, height, width / 2.0f); };
 
-    const auto dry = brightnessOf (levels.ago (0));
+    const auto dry = brightnessOf (levels.getLevel (0));
     g.setColour (theme::spectrum.withAlpha (0.6f * dry + 0.25f));
     bar (inside.getX(), 2.0f, (0.2f * dry + 0.25f) * inside.getHeight());
 
     const auto darkest = theme::violet.interpolatedWith (juce::Colour (0xff3a3350), 0.85f);
     auto strength = 1.0f;
-    for (int i = 1; i <= maxEchoes; ++i, strength *= echoes.repeats)
+    for (int i = 1; i <= maxEchoes; ++i, strength *= settings.repeats)
     {
         const auto echoMs = time * static_cast<float> (i);
         const auto x = inside.getX() + echoMs * pixelsPerMs;
-        const auto relativeHeight = (0.65f * echoes.mix + 0.3f) * strength;
+        const auto relativeHeight = (0.65f * settings.mix + 0.3f) * strength;
         if (relativeHeight < 0.02f || x > inside.getRight())
             break;
 
-        const auto brightness = strength * brightnessOf (levels.ago (juce::roundToInt (echoMs * ticksPerMs)));
+        const auto brightness = strength * brightnessOf (levels.getLevel (juce::roundToInt (echoMs * ticksPerMs)));
         const auto height = (0.18f * brightness + 1.0f) * relativeHeight * inside.getHeight();
-        if (std::abs (echoes.offsetMs) > 0.05f)
+        if (std::abs (settings.offsetMs) > 0.05f)
         {
             g.setColour (theme::lilac.withAlpha (0.45f * brightness + 0.3f));
-            bar (x + echoes.offsetMs * pixelsPerMs - 1.0f, 2.0f, height);
+            bar (x + settings.offsetMs * pixelsPerMs - 1.0f, 2.0f, height);
         }
-        const auto faded = juce::jlimit (0.0f, 1.0f, 0.3f * echoes.dark * static_cast<float> (i));
+        const auto faded = juce::jlimit (0.0f, 1.0f, 0.3f * settings.dark * static_cast<float> (i));
         g.setColour (theme::violet.interpolatedWith (darkest, faded).withAlpha (0.45f * brightness + 0.55f));
         bar (x - 1.25f, 2.5f, height);
     }

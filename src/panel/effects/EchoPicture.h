@@ -17,10 +17,10 @@ public:
     void push (float level) noexcept;
 
     /** Returns the level of `ticks` ticks ago. Beyond the capacity, returns the newest level. */
-    float ago (int ticks) const noexcept;
+    float getLevel (int ticksAgo) const noexcept;
 
     /** Returns true while any of the levels is visible. */
-    bool isMoving() const noexcept { return quietTicks < capacity; }
+    bool hasVisibleLevel() const noexcept { return quietTicks < capacity; }
 
 private:
     std::array<float, capacity> levels {};
@@ -29,7 +29,7 @@ private:
 };
 
 /** Settings of the delay for its display. `repeats`, `mix` and `dark` are between 0 and 1. */
-struct Echoes
+struct EchoSettings
 {
     float timeMs = 350.0f;
     float offsetMs = 0.0f;
@@ -37,10 +37,13 @@ struct Echoes
     float mix = 0.0f;
     float dark = 0.0f;
 
-    bool operator== (const Echoes&) const = default;
+    bool operator== (const EchoSettings&) const = default;
 };
 
 /** Draws the dry signal and its echoes as a row of bars. The brighter a bar, the louder its echo at this moment. */
-void drawEchoes (juce::Graphics& g, juce::Rectangle<float> area, const Echoes& echoes, const EchoLevels& levels);
+void drawEchoes (juce::Graphics& g,
+                 juce::Rectangle<float> area,
+                 const EchoSettings& settings,
+                 const EchoLevels& levels);
 
 } // namespace wrenamp

@@ -14,7 +14,7 @@ namespace wrenamp
 class AmpProcessor;
 
 /** The envelope filter's current frequency response, with the previous ones fading out behind it. A bar shows the range
-    of the sweep; a click on the label at its resting end opens a menu of ranges. */
+    of the sweep. A label gives the frequency at which the filter rests, and a click on it opens a menu of ranges. */
 class FilterCurve final : public juce::Component
 {
 public:

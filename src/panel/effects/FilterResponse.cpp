@@ -11,8 +11,8 @@ namespace wrenamp
 double FilterResponse::levelDb (double hz) const
 {
     const auto warped = [this] (double frequency) { return std::tan (std::numbers::pi * frequency / sampleRate); };
-    const auto relativeTo = [&, here = warped (std::min (hz, 0.499 * sampleRate))] (double corner)
-    { return std::complex (0.0, here / warped (std::min (corner, 0.45 * sampleRate))); };
+    const auto relativeTo = [&, warpedHz = warped (std::min (hz, 0.499 * sampleRate))] (double corner)
+    { return std::complex (0.0, warpedHz / warped (std::min (corner, 0.45 * sampleRate))); };
 
     const auto q = std::clamp (resonance, 0.5, 12.0);
     const auto gain = q > 1.0 ? 1.0 / std::sqrt (q) : 1.0; // compensates for the resonance peak

@@ -11,10 +11,9 @@ struct FilterResponse
     double resonance = 4.0;
     double wet = 1.0; // 0 to 1
     bool bandPass = false;
-    bool keepLows = true;
+    bool keepLows = true; // frequencies below keepHz bypass the filter
     double keepHz = 150.0;
 
-    /** Returns the gain at a frequency. */
     double levelDb (double hz) const;
 };
 

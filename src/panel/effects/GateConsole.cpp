@@ -36,7 +36,7 @@ GateConsole::GateConsole (juce::AudioProcessorValueTreeState& tree, const std::a
     learner.onDone = [this] (GateLearner::Take take) { tell (onStatus, statusText (take)); };
 }
 
-void GateConsole::choosePreset (float thresholdDb, bool metal) const
+void GateConsole::setStrength (float thresholdDb, bool metal) const
 {
     links.set (ids::gateOn, 1.0f);
     links.set (ids::gateThreshold, thresholdDb);
@@ -72,15 +72,15 @@ void GateConsole::showMenu (juce::Component& block,
     menu.menu.addSectionHeader (on ? "GATE  " + wholeText (threshold) + " DB" : juce::String ("GATE  OFF"));
     menu.add ("LEARN", learner.isListening(), [this] { learner.start(); });
     menu.menu.addSeparator();
-    const auto addPreset = [&] (const char* text, float presetDb, bool withMetal)
+    const auto addStrength = [&] (const char* text, float strengthDb, bool withMetal)
     {
         menu.add (text,
-                  on && std::abs (threshold - presetDb) < 0.5f && metal == withMetal,
-                  [this, presetDb, withMetal] { choosePreset (presetDb, withMetal); });
+                  on && std::abs (threshold - strengthDb) < 0.5f && metal == withMetal,
+                  [this, strengthDb, withMetal] { setStrength (strengthDb, withMetal); });
     };
-    addPreset ("SOFT   -60", -60.0f, false);
-    addPreset ("MEDIUM -50", -50.0f, false);
-    addPreset ("HARD   -40", -40.0f, true);
+    addStrength ("SOFT   -60", -60.0f, false);
+    addStrength ("MEDIUM -50", -50.0f, false);
+    addStrength ("HARD   -40", -40.0f, true);
 
     const auto addPair =
         [&] (const char* title, const char* id, const juce::String& first, const juce::String& second, bool isSecond)

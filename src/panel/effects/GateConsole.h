@@ -27,7 +27,7 @@ public:
     bool bassEdition = false;
 
 private:
-    void choosePreset (float thresholdDb, bool metal) const;
+    void setStrength (float thresholdDb, bool metal) const;
     void toggle (std::optional<float> proposedThreshold) const;
     void reset() const;
 

@@ -61,10 +61,10 @@ std::unique_ptr<GuardBlock> makeLimiterBlock (AmpProcessor& amp)
 
 std::unique_ptr<GuardBlock> makeOctaveBlock (AmpProcessor& amp)
 {
-    static std::atomic<bool> noHits { false };
+    static std::atomic<bool> unusedHitFlag { false };
     const ParameterLinks links (amp.parameters);
 
-    const auto& follows = amp.meters.isOctaveTracking;
+    const auto& isTracking = amp.meters.isOctaveTracking;
     auto block = std::make_unique<GuardBlock> (
         "OCTAVE",
         links[ids::octave],
@@ -72,8 +72,8 @@ std::unique_ptr<GuardBlock> makeOctaveBlock (AmpProcessor& amp)
         0.0f,
         1.0f,
         false,
-        [&follows] { return follows.load (std::memory_order_relaxed) ? 1.0f : 0.0f; },
-        noHits);
+        [&isTracking] { return isTracking.load (std::memory_order_relaxed) ? 1.0f : 0.0f; },
+        unusedHitFlag);
     block->marks = scale (0.0f, 0.1f, 11, 5);
     block->showMarkLabels = false;
     block->hideLamp();

@@ -16,7 +16,7 @@ namespace
 
 constexpr float columnWidth = 8.0f;
 constexpr float outColumnX = 14.0f;
-constexpr int handleZone = 11; // left edge of the area in which the mouse sets the volume
+constexpr int handleAreaLeft = 11; // the mouse sets the volume right of this x coordinate
 constexpr float margin = 2.0f;
 constexpr float smoothNotch = 0.1f; // movement of a smooth wheel for one step
 
@@ -96,12 +96,12 @@ void LevelColumns::paintHandle (juce::Graphics& g) const
 
 juce::String LevelColumns::getTooltip()
 {
-    const auto level = pointsAtOut ? shownOutDb : shownInDb;
-    const auto text = (pointsAtOut ? "OUT, what the pedal hands the amp: " : "IN, what comes into the pedal: ")
+    const auto level = isOverOutput ? shownOutDb : shownInDb;
+    const auto text = (isOverOutput ? "OUT, what the pedal hands the amp: " : "IN, what comes into the pedal: ")
                       + (level > -47.5f ? juce::String (level, 1) + " dBFS peak" : juce::String ("silence"))
                       + ". The amp's trained window here: " + juce::String (shownWindow.getStart()) + " to "
                       + juce::String (shownWindow.getEnd()) + " dBFS.";
-    if (! pointsAtOut)
+    if (! isOverOutput)
         return text;
 
     return text + "\nVOLUME " + decibelText (volumeDb())
@@ -110,12 +110,12 @@ juce::String LevelColumns::getTooltip()
 
 void LevelColumns::mouseMove (const juce::MouseEvent& event)
 {
-    pointsAtOut = event.x >= handleZone;
+    isOverOutput = event.x >= handleAreaLeft;
 }
 
 void LevelColumns::mouseDown (const juce::MouseEvent& event)
 {
-    if (event.mods.isPopupMenu() || event.x < handleZone)
+    if (event.mods.isPopupMenu() || event.x < handleAreaLeft)
         return;
     dragging = true;
     volumeAtPress = volumeDb();
@@ -140,7 +140,7 @@ void LevelColumns::mouseUp (const juce::MouseEvent&)
 
 void LevelColumns::mouseDoubleClick (const juce::MouseEvent& event)
 {
-    if (! event.mods.isPopupMenu() && event.x >= handleZone)
+    if (! event.mods.isPopupMenu() && event.x >= handleAreaLeft)
         volumeLink.setValueAsCompleteGesture (volume.convertFrom0to1 (volume.getDefaultValue()));
 }
 
@@ -151,7 +151,7 @@ void LevelColumns::moveByKeys (int steps)
 
 void LevelColumns::mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel)
 {
-    if (event.x < handleZone || juce::approximatelyEqual (wheel.deltaY, 0.0f))
+    if (event.x < handleAreaLeft || juce::approximatelyEqual (wheel.deltaY, 0.0f))
         return;
 
     // A touchpad sends dozens of small events for one scroll gesture: add them up to steps.

@@ -46,7 +46,7 @@ private:
 
     float shownInDb = silenceDb, shownOutDb = silenceDb;
     juce::Range<float> shownWindow;
-    bool pointsAtOut = false;
+    bool isOverOutput = false;
     bool dragging = false;
     float volumeAtPress = 0.0f;
     float wheelTravel = 0.0f; // movement of a smooth wheel since the last step

@@ -36,7 +36,7 @@ float valueAt (std::span<const float> signal, double position)
 
 OctaveScope::OctaveScope (AmpProcessor& processor)
     : amp (processor),
-      lastPitchedLength (4.0 * std::max (processor.getSampleRate(), 8000.0) / lowestStringHz),
+      lastTrackedLength (4.0 * std::max (processor.getSampleRate(), 8000.0) / lowestStringHz),
       timer (
           *this, 30, [this] { refresh(); }, &processor.meters.octaveFeed.wanted)
 {
@@ -45,32 +45,32 @@ OctaveScope::OctaveScope (AmpProcessor& processor)
 
 void OctaveScope::refresh()
 {
-    const auto nowWritten = amp.meters.octaveFeed.getRing().read (playedTrace, addedTrace);
-    const auto nowTracking = amp.meters.isOctaveTracking.load (std::memory_order_relaxed);
-    if (std::exchange (written, nowWritten) == nowWritten && tracking == nowTracking)
+    const auto newWritten = amp.meters.octaveFeed.getRing().read (playedTrace, addedTrace);
+    const auto isTracking = amp.meters.isOctaveTracking.load (std::memory_order_relaxed);
+    if (std::exchange (written, newWritten) == newWritten && tracking == isTracking)
         return;
-    tracking = nowTracking;
+    tracking = isTracking;
 
     const auto count = static_cast<std::size_t> (std::min<std::uint64_t> (written, playedTrace.size()));
     played = std::span<const float> (playedTrace).last (count);
     added = std::span<const float> (addedTrace).last (count);
-    if (const auto pitched = tracking ? findOctaveWindow (added, amp.getSampleRate()) : std::nullopt)
+    if (const auto found = tracking ? findOctaveWindow (added, amp.getSampleRate()) : std::nullopt)
     {
-        window = *pitched;
-        lastPitchedLength = window.length;
+        window = *found;
+        lastTrackedLength = window.length;
     }
     else
     {
         const auto last = std::max (static_cast<double> (count) - 1.0, 0.0);
-        const auto length = std::min (last, lastPitchedLength);
+        const auto length = std::min (last, lastTrackedLength);
         window = { last - length, length, 0.0 };
     }
 
-    displayPeak = std::max ({ 0.8f * displayPeak, loudestShown(), 0.001f });
+    displayPeak = std::max ({ 0.8f * displayPeak, peakInWindow(), 0.001f });
     repaint();
 }
 
-float OctaveScope::loudestShown() const
+float OctaveScope::peakInWindow() const
 {
     const auto from = static_cast<std::size_t> (window.start);
     const auto to = std::min (static_cast<std::size_t> (window.start + window.length) + 2, played.size());

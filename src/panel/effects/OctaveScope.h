@@ -24,7 +24,7 @@ private:
     using Trace = OctaveFeed::Ring::Trace;
 
     void refresh();
-    float loudestShown() const;
+    float peakInWindow() const;
     void paintNotes (juce::Graphics&, juce::Rectangle<float> strip) const;
     void paintSignals (juce::Graphics&, juce::Rectangle<float> plot) const;
 
@@ -35,7 +35,7 @@ private:
     bool tracking = false;
 
     OctaveWindow window;
-    double lastPitchedLength;
+    double lastTrackedLength;   // of the last window with a pitch
     float displayPeak = 0.001f; // level that fills the height
     ShowingTimer timer;
 };

@@ -136,8 +136,8 @@ void ReverbBlock::updateType()
 void ReverbBlock::refresh()
 {
     auto changed = tail.update (type.getSelected(), links.value (ids::reverbDecay), links.value (ids::reverbPredelay));
-    changed |= before.poll (amp.meters.beforeReverb, isPowered()) && showsSpectra;
-    changed |= after.poll (amp.meters.reverbTail, isPowered()) && showsSpectra;
+    changed |= inputSpectrum.poll (amp.meters.beforeReverb, isPowered()) && showsSpectra;
+    changed |= tailSpectrum.poll (amp.meters.reverbTail, isPowered()) && showsSpectra;
     if (changed)
         view.repaint();
     setAndRepaint (view, shownMix, links.value (ids::reverbMix) / 100.0f);
@@ -191,8 +191,8 @@ void ReverbBlock::View::paintSpectra (juce::Graphics& g) const
         look.topDb = 12.0f;
         paintSpectrum (g, area, { area.getWidth(), frames, block.amp.getSampleRate() }, look);
     };
-    paintOne (block.before, spectrumBefore);
-    paintOne (block.after, spectrumAfter);
+    paintOne (block.inputSpectrum, spectrumBefore);
+    paintOne (block.tailSpectrum, spectrumAfter);
 }
 
 void ReverbBlock::View::moveLowCut (float x) const

@@ -66,7 +66,7 @@ private:
     void refresh();
 
     AmpProcessor& amp;
-    SpectrumFrames before, after;
+    SpectrumFrames inputSpectrum, tailSpectrum;
     bool showsSpectra = false;
     float shownMix = 0.0f;
     ReverbDecay tail;

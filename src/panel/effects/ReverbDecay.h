@@ -21,7 +21,7 @@ public:
     /** Measures the impulse response again if a setting has changed. Returns whether it has. */
     bool update (int type, float decay, float preDelayMs);
 
-    /** Linear peaks of the tail at a mix of 100 %. After the highest one they never rise. */
+    /** Linear peaks of the tail at a mix of 100 %. After the highest peak, the values never rise. */
     const Peaks& getPeaks() const noexcept { return peaks; }
 
 private:

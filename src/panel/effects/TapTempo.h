@@ -10,7 +10,7 @@ namespace wrenamp
 class TapTempo
 {
 public:
-    static constexpr double longestPauseMs = 2000.0; // a tap after a longer pause starts again
+    static constexpr double longestPauseMs = 2000.0; // a tap after a longer pause starts a new tempo
 
     bool isFirstTap (double nowMs) const noexcept { return ! lastMs || nowMs - *lastMs > longestPauseMs; }
 

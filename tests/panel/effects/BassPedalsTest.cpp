@@ -15,7 +15,7 @@ TEST (FilterResponse, MatchesEachFilterMode)
     FilterResponse filter;
     filter.cutoffHz = 1000.0;
     filter.keepLows = false;
-    EXPECT_NEAR (filter.levelDb (1000.0), 6.0, 0.1) << "a resonance of 4, made up for by half";
+    EXPECT_NEAR (filter.levelDb (1000.0), 6.0, 0.1) << "12 dB for a resonance of 4, lowered by 6 dB to compensate";
     EXPECT_NEAR (filter.levelDb (40.0), -6.0, 0.1);
     EXPECT_LT (filter.levelDb (8000.0), -35.0);
     filter.keepLows = true;

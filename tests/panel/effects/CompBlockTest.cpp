@@ -44,7 +44,7 @@ TEST_F (CompBlockTest, ShowsLevelsAndGainReduction)
     const auto newest = static_cast<std::size_t> (levels.getWidth() - 3);
     EXPECT_GT (test::rowsOf (levels, theme::orange)[newest].getStart(),
                test::rowsOf (levels, theme::violet)[newest].getStart() + 20)
-        << "what comes out stands below what goes in";
+        << "the output level is drawn below the input level";
 
     const auto isDark = [this]
     { return test::pictureOf (child<CompGrColumn>()).getPixelAt (4, 3).getBrightness() < 0.15f; };
@@ -54,7 +54,7 @@ TEST_F (CompBlockTest, ShowsLevelsAndGainReduction)
         const auto before = get (id);
         set (id, 0.0f);
         pluck (0.3, 110.0, 0.8f);
-        EXPECT_TRUE (isDark()) << "nothing is taken away without " << id;
+        EXPECT_TRUE (isDark()) << "no gain reduction without " << id;
         savePicture (juce::String ("comp-without-") + id);
         set (id, before);
         pluck (0.3, 110.0, 0.8f);
@@ -88,7 +88,7 @@ TEST_F (CompBlockTest, ListAndCurveSetTheRatio)
     EXPECT_EQ (get (ids::compRatio), 10.0f);
     set (ids::compThreshold, 0.0f);
     drag (50.0f, -200.0f);
-    EXPECT_EQ (get (ids::compRatio), 10.0f) << "all ratios look the same here";
+    EXPECT_EQ (get (ids::compRatio), 10.0f) << "the curves of all ratios look the same";
 }
 
 TEST_F (CompBlockTest, DragInTheGraphSetsTheThreshold)

@@ -16,10 +16,10 @@ TEST (TapTempo, AveragesTheLastFourIntervals)
         { "one tap", { 0 }, {} },
         { "120", { 0, 500, 1000, 1500 }, 120 },
         { "too fast", { 0, 100, 200 }, 240 },
-        { "just in time", { 0, 2000 }, 40 },
-        { "too late", { 0, 500, 2501 }, {} },
-        { "anew after a pause", { 0, 500, 2501, 3101 }, 100 },
-        { "the old intervals go", { 0, 300, 600, 1100, 1600, 2100, 2600 }, 120 },
+        { "the longest interval", { 0, 2000 }, 40 },
+        { "one tap after a pause", { 0, 500, 2501 }, {} },
+        { "two taps after a pause", { 0, 500, 2501, 3101 }, 100 },
+        { "older intervals are ignored", { 0, 300, 600, 1100, 1600, 2100, 2600 }, 120 },
     };
     for (const auto& [name, times, expected] : cases)
     {
@@ -65,7 +65,7 @@ TEST_F (DelayBlockTest, DrawsEachEchoAtItsTime)
             const auto height = rows[static_cast<std::size_t> (juce::roundToInt (x))].getLength();
             EXPECT_GT (height, 4) << ms << ' ' << echo;
             EXPECT_LT (height, last) << ms << ' ' << echo;
-            EXPECT_EQ (rows[static_cast<std::size_t> (x - 8.0)].getLength(), 0) << "nothing between them";
+            EXPECT_EQ (rows[static_cast<std::size_t> (x - 8.0)].getLength(), 0) << "no bar between the echoes";
             last = height;
         }
     };
@@ -98,7 +98,7 @@ TEST_F (DelayBlockTest, MenuSelectsADivisionOrAFreeTime)
 
     window->click (time, { 10.0f, 10.0f });
     menu.choose ("FREE");
-    EXPECT_EQ (get (ids::delayDiv), 7.0f) << "remembered";
+    EXPECT_EQ (get (ids::delayDiv), 7.0f) << "the division is kept";
     EXPECT_EQ (get (ids::delaySync), 0.0f);
 }
 
@@ -126,7 +126,7 @@ TEST_F (DelayBlockTest, TempoCanBeDraggedOrTyped)
     window->type ("100");
     juce::Component::unfocusAllComponents();
     dispatchMessages();
-    EXPECT_EQ (get (ids::delayBpm), 240.0f) << "left without Return";
+    EXPECT_EQ (get (ids::delayBpm), 240.0f) << "the field has lost the focus without Return";
 }
 
 TEST_F (DelayBlockTest, TapTempoIsOneUndoStep)
@@ -139,7 +139,7 @@ TEST_F (DelayBlockTest, TapTempoIsOneUndoStep)
     auto& tap = child<TapButton>();
     for (int i = 0; i < 4; ++i)
         window->click (tap, { 10.0f, 10.0f });
-    EXPECT_EQ (get (ids::delayBpm), 240.0f) << "as fast as it goes";
+    EXPECT_EQ (get (ids::delayBpm), 240.0f) << "the highest tempo";
     close(); // before the pause that ends the tapping
     runTicks (3);
 

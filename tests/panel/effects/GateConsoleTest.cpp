@@ -69,7 +69,7 @@ TEST_F (GateConsoleTest, LearningSetsTheThresholdAboveTheNoise)
     constexpr auto before = -50.0f;
     for (const auto& row : { Row { "noise", -70.0f, 0, "SET -64 DB", -64.0f, true },
                              { "loud noise", -12.0f, 0, "SET -10 DB", -10.0f, true },
-                             { "just heard", -75.0f, 0, "SET -69 DB", -69.0f, true },
+                             { "quietest detected noise", -75.0f, 0, "SET -69 DB", -69.0f, true },
                              { "silence", -76.0f, 0, "NOTHING HEARD", before, false },
                              { "the click at the start", -70.0f, 15, "SET -64 DB", -64.0f, true },
                              { "the first measured", -70.0f, 16, "SET -24 DB", -24.0f, true },
@@ -97,7 +97,7 @@ TEST_F (GateConsoleTest, ChangingTheGateCancelsLearning)
     EXPECT_FLOAT_EQ (get (ids::gateThreshold), -33.0f);
 }
 
-TEST_F (GateConsoleTest, MenuTicksTheCurrentPreset)
+TEST_F (GateConsoleTest, MenuTicksTheCurrentStrength)
 {
     const std::tuple<bool, float, bool, juce::StringArray> cases[] = {
         { true, -60.0f, false, { "ON", "SOFT   -60" } },

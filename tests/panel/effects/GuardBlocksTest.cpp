@@ -50,7 +50,7 @@ TEST_F (GuardBlocksTest, ShowTheCurrentThresholds)
 
     set (ids::gateThreshold, -20.0f);
     runTicks (6);
-    EXPECT_EQ (blocks.gate->lamp.getTitle(), "-20") << "learnt, above the rail";
+    EXPECT_EQ (blocks.gate->lamp.getTitle(), "-20") << "a learnt threshold can lie above the range of the rail";
     set (ids::gateOn, 0.0f);
     runTicks (6);
     EXPECT_EQ (blocks.gate->lamp.getTitle(), "OFF");

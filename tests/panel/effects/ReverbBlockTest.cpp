@@ -21,7 +21,7 @@ TEST (ReverbDecay, MeasuresOnlyWhenASettingHasChanged)
     EXPECT_TRUE (std::is_sorted (loudest, peaks.end(), std::greater<>()));
     const auto late = peaks[160];
     ASSERT_TRUE (decay.update (3, 2.0f, 0.0f));
-    EXPECT_GT (peaks[160], 2.0f * late) << "it rings longer";
+    EXPECT_GT (peaks[160], 2.0f * late) << "a longer decay";
 
     ASSERT_TRUE (decay.update (3, 1.0f, 100.0f));
     EXPECT_EQ (peaks[14], 0.0f) << "the first 90 ms are silent";
@@ -46,7 +46,7 @@ TEST_F (ReverbBlockTest, DrawsTheDecayAndTheSpectrum)
         const auto isDrawn = [] (const auto& column) { return ! column.isEmpty(); };
         const auto begin = std::ranges::find_if (rows, isDrawn);
         const auto last = std::find_if (rows.rbegin(), rows.rend(), isDrawn);
-        EXPECT_GT (last->getStart(), begin->getStart() + 10) << "it dies away";
+        EXPECT_GT (last->getStart(), begin->getStart() + 10) << "the tail decays";
         return begin - rows.begin();
     };
 
@@ -54,21 +54,22 @@ TEST_F (ReverbBlockTest, DrawsTheDecayAndTheSpectrum)
     const auto begin = tail();
     const auto silent = test::colouredArea (picture(), theme::orange);
     pluck (0.7);
-    EXPECT_GT (test::colouredArea (picture(), theme::orange), silent + 100) << "the spectrum of what is played";
+    EXPECT_GT (test::colouredArea (picture(), theme::orange), silent + 100) << "the spectrum of the tail";
     savePicture ("reverb");
     savePicture ("reverb-2x", 2.0f);
 
     set (ids::reverbOn, 0.0f);
     runTicks (60);
     set (ids::reverbOn, 1.0f);
-    EXPECT_LT (test::colouredArea (picture(), theme::orange), silent + 20) << "that sound is over";
+    EXPECT_LT (test::colouredArea (picture(), theme::orange), silent + 20)
+        << "the spectrum has to start from silence again";
 
     cachedSettingsFlag (edition) = false;
     set (ids::reverbType, 2.0f);
     set (ids::reverbPredelay, 80.0f);
     runTicks (6);
     savePicture ("reverb-hall");
-    EXPECT_GT (tail(), begin + 5) << "the room answers later";
+    EXPECT_GT (tail(), begin + 5) << "the pre-delay moves the tail";
     cachedSettingsFlag (edition) = true;
 }
 
