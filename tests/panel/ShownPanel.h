@@ -20,8 +20,8 @@ protected:
 
     ~ShownPanel() override { close(); }
 
-    /** `arguments` follow the amplifier in the panel's constructor. To set up the amplifier before, call start()
-        first. */
+    /** `arguments` follow the amplifier in the panel's constructor. To set up the amplifier first, call
+        start() before this function. */
     template <typename Panel, typename... Arguments>
     Panel& open (int width, int height, Arguments&&... arguments)
     {

@@ -105,10 +105,10 @@ TEST_F (DeviceScopeTest, DoesNotRepaintInSilence)
             return view->tick ({ 0.0f, 0.0f, 500.0f, 100.0f });
         };
         const std::vector<float> shortSilence (1600), longSilence (4 * 48000);
-        changesAfter ({}); // a window opens before the sound starts
-        EXPECT_TRUE (changesAfter (shortSilence)) << "the first line";
+        changesAfter ({}); // the view is open before the sound starts
+        EXPECT_TRUE (changesAfter (shortSilence)) << "the line of the silent signal";
         EXPECT_TRUE (changesAfter (click (1600)));
-        changesAfter (longSilence); // longer than any view shows
+        changesAfter (longSilence); // longer than the time span of any view
         EXPECT_FALSE (changesAfter (shortSilence));
         EXPECT_TRUE (changesAfter (click (1600)));
     }
@@ -133,9 +133,9 @@ TEST_F (DeviceScopeTest, SpectrumFallsToTheBottomInSilence)
         view->paint (g, picture.getBounds().toFloat());
         return picture.getPixelAt (250, 95);
     };
-    const auto ground = pictureAfter (std::vector<float> (800));
-    EXPECT_NE (pictureAfter (click (800)), ground);
-    EXPECT_EQ (pictureAfter (std::vector<float> (800)), ground);
+    const auto background = pictureAfter (std::vector<float> (800));
+    EXPECT_NE (pictureAfter (click (800)), background);
+    EXPECT_EQ (pictureAfter (std::vector<float> (800)), background);
     play (std::vector<float> (800));
     EXPECT_FALSE (view->tick ({ 0.0f, 0.0f, 500.0f, 100.0f }));
     cachedSettingsFlag (amp->product) = true;
@@ -193,7 +193,7 @@ TEST_F (DeviceScopeTest, DeviceViewFitsTextAndPhoto)
 TEST_F (DeviceScopeTest, ToneAnalyserShowsSinesAtTheirFrequencyAndLevel)
 {
     const auto analyser = std::make_unique<ToneAnalyser>();
-    for (const auto hz : { 100.0, 600.0, 1500.0, 8000.0 }) // in each resolution, and between two
+    for (const auto hz : { 100.0, 600.0, 1500.0, 8000.0 }) // one in each FFT resolution, and one between two of them
     {
         const auto tap = std::make_unique<SpectrumTap>();
         std::vector<float> sine (1 << ToneAnalyser::order);
@@ -209,8 +209,8 @@ TEST_F (DeviceScopeTest, ToneAnalyserShowsSinesAtTheirFrequencyAndLevel)
 
         const auto columns = analyser->read (700.0f, 48000.0);
         const auto loudest = std::max_element (columns.average.begin(), columns.average.begin() + columns.count);
-        const auto place = static_cast<int> (loudest - columns.average.begin());
-        EXPECT_NEAR (columns.frequency (place) / hz, 1.0, 0.03) << hz;
+        const auto loudestPoint = static_cast<int> (loudest - columns.average.begin());
+        EXPECT_NEAR (columns.frequency (loudestPoint) / hz, 1.0, 0.03) << hz;
         EXPECT_NEAR (*loudest - spectrumTiltDb (hz), 0.0, 2.5) << hz;
     }
 }
@@ -232,7 +232,7 @@ TEST_F (DeviceScopeTest, FullScreenViewClosesByKeyAndByClick)
             theater->keyPressed (juce::KeyPress (juce::KeyPress::escapeKey));
         else
             theater->mouseUp (test::mouseAt (*theater, { 100, 100 }));
-        EXPECT_NE (theater, nullptr) << "not while it handles the event";
+        EXPECT_NE (theater, nullptr) << "deleted only after the event has been handled";
         EXPECT_TRUE (dispatchMessagesUntil ([&] { return theater == nullptr; }));
     }
 }

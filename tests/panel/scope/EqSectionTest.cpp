@@ -91,7 +91,7 @@ protected:
     }
 
     /** Returns the position of a handle on the curve. */
-    static juce::Point<float> place (const EqSection& eq, double hz, double db)
+    static juce::Point<float> pointOf (const EqSection& eq, double hz, double db)
     {
         const auto area = eq.curve.getLocalBounds().toFloat();
         return { xOfFrequency (hz, area),
@@ -104,18 +104,18 @@ protected:
 TEST_F (EqSectionTest, DraggingAHandleChangesItsBand)
 {
     auto& eq = openEq();
-    window->press (eq.curve, place (eq, 400.0, 0.0));
-    window->dragTo (eq.curve, place (eq, 800.0, 6.0));
+    window->press (eq.curve, pointOf (eq, 400.0, 0.0));
+    window->dragTo (eq.curve, pointOf (eq, 800.0, 6.0));
     EXPECT_NEAR (get (bandHzId (0)), 800.0f, 10.0f);
     EXPECT_NEAR (get (bandDbId (0)), 6.0f, 0.15f);
     EXPECT_NEAR (eq.response.at (800.0), 6.0, 0.2);
-    window->dragTo (eq.curve, place (eq, 800.0, 40.0));
+    window->dragTo (eq.curve, pointOf (eq, 800.0, 40.0));
     EXPECT_EQ (get (bandDbId (0)), 15.0f);
     window->lift();
 
     amp->tick();
     amp->workspace.undo();
-    EXPECT_EQ (get (bandDbId (0)), 0.0f) << "the whole drag is one step";
+    EXPECT_EQ (get (bandDbId (0)), 0.0f) << "the whole drag is one undo step";
     EXPECT_NEAR (get (bandHzId (0)), 400.0f, 0.1f);
     amp->workspace.redo();
     runTicks (3);
@@ -130,9 +130,9 @@ TEST_F (EqSectionTest, DraggingAHandleChangesItsBand)
         window->getPeer()->handleMouseWheel (
             juce::MouseInputSource::InputSourceType::mouse, window->getLocalPoint (&eq.curve, at), 0, wheel);
     };
-    turn (place (eq, 800.0, 15.0));
+    turn (pointOf (eq, 800.0, 15.0));
     EXPECT_NEAR (get (bandQId (0)), 1.6f * q, 0.02f);
-    turn (place (eq, 60.0, -10.0));
+    turn (pointOf (eq, 60.0, -10.0));
     EXPECT_NEAR (get (bandQId (0)), 1.6f * q, 0.02f);
 
     pluck (0.5);
@@ -155,8 +155,8 @@ TEST_F (EqSectionTest, DraggingACutLineChangesCutoffAndSlope)
     auto& eq = openEq();
     set (ids::preampEqHpfOn, 1.0f);
     runTicks (3);
-    window->press (eq.curve, place (eq, 80.0, 10.0));
-    window->dragTo (eq.curve, place (eq, 160.0, 10.0) + juce::Point (0.0f, 30.0f));
+    window->press (eq.curve, pointOf (eq, 80.0, 10.0));
+    window->dragTo (eq.curve, pointOf (eq, 160.0, 10.0) + juce::Point (0.0f, 30.0f));
     window->lift();
     EXPECT_NEAR (get (ids::preampEqHpfHz), 160.0f, 5.0f);
     EXPECT_EQ (get (ids::preampEqHpfSlope), 2.0f);
@@ -178,25 +178,25 @@ TEST_F (EqSectionTest, ClickTakesEffectAfterTheDoubleClickTimeout)
     auto clicks = 0;
     eq.onCurveClick = [&] { ++clicks; };
 
-    window->click (eq.curve, place (eq, 3000.0, 10.0));
+    window->click (eq.curve, pointOf (eq, 3000.0, 10.0));
     EXPECT_EQ (clicks, 0);
     wait (0.001 * juce::MouseEvent::getDoubleClickTimeout() + 0.1);
     EXPECT_EQ (clicks, 1);
 
     eq.curve.setVisible (false);
-    window->click (eq.curve, place (eq, 3000.0, 10.0)); // hits the previous view, which then opens the curve
+    window->click (eq.curve, pointOf (eq, 3000.0, 10.0)); // hits the previous view, which then opens the curve
     eq.curve.setVisible (true);
-    window->press (eq.curve, place (eq, 3000.0, 10.0));
+    window->press (eq.curve, pointOf (eq, 3000.0, 10.0));
     window->lift();
     EXPECT_EQ (get (ids::preampEqB3On), 0.0f);
 
-    window->doubleClick (eq.curve, place (eq, 3000.0, 10.0));
+    window->doubleClick (eq.curve, pointOf (eq, 3000.0, 10.0));
     wait (0.001 * juce::MouseEvent::getDoubleClickTimeout() + 0.1);
     EXPECT_EQ (clicks, 1);
-    EXPECT_EQ (get (ids::preampEqB3On), 1.0f) << "a notch where the mouse was";
+    EXPECT_EQ (get (ids::preampEqB3On), 1.0f) << "a double click adds a band at the mouse";
     EXPECT_NEAR (get (bandHzId (2)), 3000.0f, 30.0f);
     runTicks (3);
-    window->doubleClick (eq.curve, place (eq, get (bandHzId (2)), get (bandDbId (2))));
+    window->doubleClick (eq.curve, pointOf (eq, get (bandHzId (2)), get (bandDbId (2))));
     EXPECT_EQ (get (ids::preampEqB3On), 0.0f);
 }
 
@@ -216,12 +216,12 @@ TEST_F (EqSectionTest, ShowsTheToneControlsOfTheDevice)
 
     eq.bands.setSize (130, 72);
     for (const auto* knob : eq.bands.getChildren())
-        EXPECT_GE (knob->getWidth(), 40) << "within reach however narrow the strip";
+        EXPECT_GE (knob->getWidth(), 40) << "wide enough for the mouse, however narrow the strip";
 
     set (dialId (0), 1.0f);
     amp->tick();
     runTicks (3);
-    EXPECT_NEAR (eq.response.at (15000.0), 12.0, 1.0) << "the picture follows the device";
+    EXPECT_NEAR (eq.response.at (15000.0), 12.0, 1.0) << "the curve shows the device's tone controls";
     savePicture ("eq-device");
     savePicture ("eq-device-2x", 2.0f);
 
@@ -273,7 +273,7 @@ TEST_F (EqSectionTest, DeletingAKnobDuringADragEndsItsGesture)
     turnSlowly (1);
     window->lift();
     amp->tick();
-    EXPECT_EQ (steps.size(), before + 1) << "a slow drag is one step";
+    EXPECT_EQ (steps.size(), before + 1) << "a slow drag is one undo step";
 }
 
 class BassEqTest : public EqSectionTest
@@ -289,7 +289,7 @@ TEST_F (BassEqTest, CutsFollowStringsAndPlayingStyle)
     EXPECT_EQ (eq.stringSwitch.getIndex(), 1);
 
     eq.stringSwitch.onChange (0);
-    EXPECT_EQ (get (ids::bassHpfOn), 1.0f) << "choosing switches the cut on";
+    EXPECT_EQ (get (ids::bassHpfOn), 1.0f) << "choosing a corner frequency switches the filter on";
     EXPECT_EQ (get (ids::bassHpf), 1.0f);
     eq.styleSwitch.onChange (1);
     runTicks (3);
@@ -298,14 +298,14 @@ TEST_F (BassEqTest, CutsFollowStringsAndPlayingStyle)
     EXPECT_NEAR (eq.response.at (30.0), -3.0, 0.2);
 
     window->click (eq.highPass.slope, { 20.0f, 8.0f });
-    EXPECT_TRUE (menus.texts.contains ("ON")) << "the cut's menu, and not that of slopes";
+    EXPECT_TRUE (menus.texts.contains ("ON")) << "the menu of the filter, not the one of slopes";
     savePicture ("eq-bass");
 
-    window->press (eq.curve, place (eq, 8000.0, 0.0));
-    window->dragTo (eq.curve, place (eq, 4000.0, 5.0));
+    window->press (eq.curve, pointOf (eq, 8000.0, 0.0));
+    window->dragTo (eq.curve, pointOf (eq, 4000.0, 5.0));
     window->lift();
     EXPECT_NEAR (get (ids::preampEqHiDb), 5.0f, 0.15f);
-    EXPECT_EQ (get (ids::preampEqHiHz), 8000.0f) << "a shelf of the bass stays where it is";
+    EXPECT_EQ (get (ids::preampEqHiHz), 8000.0f) << "the frequency of a shelf is fixed in bass editions";
 }
 
 } // namespace

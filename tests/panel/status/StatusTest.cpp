@@ -49,7 +49,7 @@ TEST_F (StatusPanels, TrimCanBeDraggedTypedAndReset)
     EXPECT_FLOAT_EQ (get (ids::inTrim), trim);
     dispatchMessages();
     window->doubleClick (column, { 19.0f, 60.0f });
-    EXPECT_FLOAT_EQ (get (ids::inTrim), 0.0f) << "beside the number";
+    EXPECT_FLOAT_EQ (get (ids::inTrim), 0.0f) << "a double click beside the number resets the trim";
 
     const juce::Point<float> number { 19.0f, 200.0f }, below { 19.0f, 300.0f };
     window->doubleClick (column, number);
@@ -82,22 +82,22 @@ TEST_F (StatusPanels, ClipIndicatorStaysLitUntilItIsClicked)
 
 TEST_F (StatusPanels, ColumnsShowClippingAndGateOrLimiter)
 {
-    for (const auto& [side, clipped, guard] :
+    for (const auto& [side, clipped, switchId] :
          { std::tuple (VolumeColumn::Side::input, &ChainMeters::inputClipped, ids::gateOn),
            { VolumeColumn::Side::output, &ChainMeters::outputClipped, ids::limiterOn } })
     {
         auto& column = openColumn (side);
-        const auto guardInk = [&] { return test::colouredArea (test::pictureOf (column), theme::lilac); };
+        const auto lilacArea = [&] { return test::colouredArea (test::pictureOf (column), theme::lilac); };
         set (ids::gateOn, 1.0f);
         set (ids::limiterOn, 1.0f);
-        const auto guarded = guardInk();
-        set (guard, 0.0f);
-        EXPECT_LT (guardInk(), guarded) << guard;
+        const auto areaWhenOn = lilacArea();
+        set (switchId, 0.0f);
+        EXPECT_LT (lilacArea(), areaWhenOn) << switchId;
 
         set (ids::outTrim, 24.0f);
         EXPECT_TRUE (dispatchMessagesUntil ([this] { return amp->isIdle(); })); // the cabinet has been loaded
         pluck (0.2, 110.0, 3.0f);
-        EXPECT_TRUE (amp->meters.*clipped) << guard;
+        EXPECT_TRUE (amp->meters.*clipped) << switchId;
         close();
     }
 }
@@ -114,13 +114,13 @@ TEST_F (StatusPanels, PeakCoversAllBlocksSinceTheLastUpdate)
         play (std::vector<float> (48000));
         column.setVisible (true);
         runTicks (3);
-        EXPECT_LT (column.getPeakDb(), -40.0f) << "that was over when somebody looked again";
+        EXPECT_LT (column.getPeakDb(), -40.0f) << "a peak from the time when the column was hidden";
         EXPECT_LT (amp->meters.drivePeakIn.load(), 0.01f);
 
         const auto heard = playStereo (stroke);
         auto peak = 0.0f;
-        for (const auto& lane : side == VolumeColumn::Side::input ? stroke : heard)
-            peak = std::max (peak, peakOf (lane.data(), 4800));
+        for (const auto& channel : side == VolumeColumn::Side::input ? stroke : heard)
+            peak = std::max (peak, peakOf (channel.data(), 4800));
         runTicks (3);
         EXPECT_FLOAT_EQ (column.getPeakDb(), levelDb (peak));
         close();
