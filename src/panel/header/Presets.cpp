@@ -131,13 +131,13 @@ void Presets::askBeforeSaving (const juce::String& newName)
     if (! file.existsAsFile() || isOwnFile)
         return savePresetAs (newName);
 
-    const auto options =
-        juce::MessageBoxOptions()
-            .withIconType (juce::MessageBoxIconType::QuestionIcon)
-            .withTitle ("Save preset")
-            .withMessage (quoted (file.getFileNameWithoutExtension()) + " is there already. Replace it?")
-            .withButton ("Replace")
-            .withButton ("Cancel");
+    const auto options = juce::MessageBoxOptions()
+                             .withIconType (juce::MessageBoxIconType::QuestionIcon)
+                             .withTitle ("Save preset")
+                             .withMessage ("A preset named " + quoted (file.getFileNameWithoutExtension())
+                                           + " already exists. Replace it?")
+                             .withButton ("Replace")
+                             .withButton ("Cancel");
     const auto onAnswer = [this, newName] (int result)
     {
         if (result == 1)
@@ -164,7 +164,7 @@ void Presets::savePresetAs (const juce::String& newName)
 void Presets::deletePreset()
 {
     if (! platform::moveToTrash (fileOf (name)))
-        return showWarning ("Not deleted", name + "\n\nThe preset's file could not be removed.");
+        return showWarning ("Not deleted", name + "\n\nThe preset's file could not be moved to the trash.");
     clearCurrentPreset();
 }
 
@@ -179,7 +179,7 @@ void Presets::revert()
 void Presets::showFolder() const
 {
     if (! platform::openFolder (presets::presetsFolder (amp.product.codeName)))
-        showWarning ("Not shown", "The folder could not be opened.");
+        showWarning ("Not opened", "The presets folder could not be opened.");
 }
 
 Menu Presets::menu()

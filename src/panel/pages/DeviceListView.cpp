@@ -98,7 +98,7 @@ void DeviceListView::importPaths (const juce::StringArray& paths)
         reasons.add (names.joinIntoString (", ") + (names.size() == 1 ? " already ships" : " already ship")
                      + " with WrenAmp - not added");
     if (const auto& names = result.unlisted; ! names.isEmpty())
-        reasons.add ("Not a pedal or an amp by itself - not listed: " + names.joinIntoString (", "));
+        reasons.add ("Not an amp or a pedal by itself, so not listed: " + names.joinIntoString (", "));
     notice = reasons.joinIntoString (". ");
     repaint();
     if (result.imported)
