@@ -61,6 +61,7 @@ void IrTreeRow::show (const Contents& newContents)
     label.setText (name, juce::dontSendNotification);
     label.setColour (juce::Label::textColourId, contents.isFolder ? theme::tx : theme::txDim);
     removeButton.setTitle ("Remove " + name);
+    addButton.setTitle ("Add IRs to " + name);
     addButton.setVisible (contents.isFolder);
     setTitle (name);
     resized();
