@@ -1,4 +1,4 @@
-#include "Doors.h"
+#include "InputParsers.h"
 
 #include "cabir/DesignText.h"
 #include "cabir/IrImport.h"
@@ -32,21 +32,22 @@ std::string textOf (const juce::MemoryBlock& bytes)
     return { static_cast<const char*> (bytes.getData()), bytes.getSize() };
 }
 
-std::string nested (const char* bracket)
+std::string deeplyNested (const char* openingBracket)
 {
-    return juce::String::repeatedString (bracket, 30000).toStdString();
+    return juce::String::repeatedString (openingBracket, 30000).toStdString();
 }
 
-/** The same document with a list that nobody reads. Each of its pairs would cost many times its size. */
-std::string padded (const std::string& document)
+/** Adds an unused list of empty objects to a JSON document. A parser needs many times more memory for them than the
+    text has. */
+std::string withManyObjects (const std::string& document)
 {
     return R"({"a":[)" + juce::String::repeatedString ("{},", 300000).toStdString() + "{}]," + document.substr (1);
 }
 
-/** A folder with one file in it, on a disk that the program may write to. */
-struct OneFile
+/** A file in a temporary home folder, for parsers that do not read from memory. */
+struct TemporaryFile
 {
-    OneFile (const char* name, std::string_view content) : file (home.folder.getChildFile (name))
+    TemporaryFile (const char* name, std::string_view content) : file (home.folder.getChildFile (name))
     {
         file.replaceWithData (content.data(), content.size());
     }
@@ -57,7 +58,7 @@ struct OneFile
 
 // Captures
 
-/** One of each kind that the program plays, and the ways to store one. */
+/** Returns a capture of each architecture, and .vodo files with and without 16-bit shuffled weights. */
 std::vector<std::string> captures()
 {
     constexpr auto waveNet =
@@ -69,7 +70,7 @@ std::vector<std::string> captures()
         R"({"layers":[{"input_size":1,"condition_size":1,"channels":4,"head_size":1,"head_bias":true,"kernel_size":2,)"
         R"("dilations":[1],"activation":"ReLU","slimmable":{"method":"slice_channels_uniform"}}],"head_scale":1})";
     using nlohmann::json;
-    const json kinds[] = {
+    const json architectures[] = {
         randomCapture ("WaveNet", json::parse (waveNet)),
         randomCapture ("WaveNet", json::parse (slimmable)),
         randomCapture ("LSTM", { { "num_layers", 2 }, { "input_size", 1 }, { "hidden_size", 2 } }),
@@ -81,7 +82,7 @@ std::vector<std::string> captures()
 
     std::vector<std::string> files;
     auto submodels = json::array();
-    for (const auto& capture : kinds)
+    for (const auto& capture : architectures)
     {
         files.push_back (capture.dump());
         submodels.push_back ({ { "max_value", 0.2 * static_cast<double> (files.size()) }, { "model", capture } });
@@ -92,7 +93,7 @@ std::vector<std::string> captures()
     return files;
 }
 
-bool openCapture (std::string_view bytes)
+bool parseCapture (std::string_view bytes)
 {
     try
     {
@@ -120,11 +121,11 @@ bool openCapture (std::string_view bytes)
 
 // States
 
-constexpr auto state = R"(<Workspace product="WrenAmp" chain="guitar"><Live><state cabIrUser="1-2">)"
-                       R"(<PARAM id="delay_time_ms" value="300"/><PARAM id="drive" value="5"/></state></Live>)"
-                       R"(<EmbeddedIRs><IR base64:data="2.ABC"/></EmbeddedIRs></Workspace>)";
+constexpr auto workspaceState = R"(<Workspace product="WrenAmp" chain="guitar"><Live><state cabIrUser="1-2">)"
+                                R"(<PARAM id="delay_time_ms" value="300"/><PARAM id="drive" value="5"/></state></Live>)"
+                                R"(<EmbeddedIRs><IR base64:data="2.ABC"/></EmbeddedIRs></Workspace>)";
 
-std::string manyAttributes()
+std::string stateWithManyAttributes()
 {
     std::string text = "<state";
     for (int i = 0; i < 20000; ++i)
@@ -132,7 +133,7 @@ std::string manyAttributes()
     return text + "/>";
 }
 
-bool openState (std::string_view text)
+bool parseState (std::string_view text)
 {
     auto tree = readStateUtf8 (text);
     if (! isStateTree (tree))
@@ -151,17 +152,17 @@ constexpr auto manifest = R"({"format":"wrenrig","schema":5,"rig_id":"a","name":
 "tone":[{"name":"mid","sweep":10,"reference":"5","sections":[{"type":"bell","hz":500,"q":1,"range_db":[-6,6]}]}],
 "blend":[{"name":"mix","sweep":10,"positions":[{"value":"0","norm":0,"wet_db":-120},{"value":"10","norm":1}]}]}]})";
 
-bool openManifest (std::string_view text)
+bool parseManifest (std::string_view text)
 {
-    auto isWhole = false;
-    const auto rig = device::readRigJson (text, isWhole);
-    return isWhole && ! rig.chain.empty();
+    auto isValid = false;
+    const auto rig = device::readRigJson (text, isValid);
+    return isValid && ! rig.chain.empty();
 }
 
-// Responses
+// Impulse responses
 
 template <typename Format>
-std::string response (int bits)
+std::string impulseResponse (int bits)
 {
     juce::MemoryBlock bytes;
     juce::AudioBuffer<float> sound (1, 32);
@@ -170,51 +171,53 @@ std::string response (int bits)
     std::unique_ptr<juce::AudioFormatWriter> writer (
         Format().createWriterFor (new juce::MemoryOutputStream (bytes, false), 48000.0, 1, bits, {}, 0));
     writer->writeFromAudioSampleBuffer (sound, 0, sound.getNumSamples());
-    writer.reset(); // completes the head
+    writer.reset(); // writes the length into the header
     return textOf (bytes);
 }
 
-/** With more channels than fit into the pieces in which the framework reads. */
-std::string wideResponse()
+/** Returns a WAV file that claims to have 2881 channels. One frame of them is larger than the buffer with which JUCE
+    reads, so that JUCE would loop forever. */
+std::string impulseResponseWithManyChannels()
 {
-    auto bytes = response<juce::WavAudioFormat> (16);
-    bytes[bytes.find ("fmt ") + 10] = 65;
-    bytes[bytes.find ("fmt ") + 11] = 11;
+    auto bytes = impulseResponse<juce::WavAudioFormat> (16);
+    const auto channelCount = bytes.find ("fmt ") + 10;
+    bytes[channelCount] = static_cast<char> (2881 & 0xff);
+    bytes[channelCount + 1] = static_cast<char> (2881 >> 8);
     return bytes;
 }
 
-bool openResponse (std::string_view bytes)
+bool parseImpulseResponse (std::string_view bytes)
 {
     return decodeIr (bytes.data(), bytes.size()).has_value();
 }
 
 // Archives
 
-std::string archive()
+std::string packArchive()
 {
-    const OneFile place ("unused", {});
-    const auto file = makeZip (place.home.folder, "a.zip", { { "rig.json", manifest }, { "Cabs/a.wav", "sound" } });
+    const TemporaryHome home;
+    const auto file = makeZip (home.folder, "a.zip", { { "rig.json", manifest }, { "Cabs/a.wav", "sound" } });
     juce::MemoryBlock bytes;
     file.loadFileAsData (bytes);
     return textOf (bytes);
 }
 
-bool openArchive (std::string_view bytes)
+bool parseArchive (std::string_view bytes)
 {
-    const OneFile pack ("a.wrenrig.zip", bytes);
-    const auto sounds = importIrSource (pack.file, pack.home.folder.getChildFile ("IRs"));
-    return device::readManifest (device::packAt (pack.file)).ok && sounds == 1;
+    const TemporaryFile pack ("a.wrenrig.zip", bytes);
+    const auto numResponses = importIrSource (pack.file, pack.home.folder.getChildFile ("IRs"));
+    return device::readManifest (device::packAt (pack.file)).ok && numResponses == 1;
 }
 
-// Designs
+// Cabinet designs
 
-std::string design()
+std::string cabinetDesign()
 {
     namespace presets = cabir::presets;
     return cabir::toToml (presets::factoryDesigns (*presets::userLibrary (presets::guitarKind, {})).front().state);
 }
 
-bool openDesign (std::string_view text)
+bool parseDesign (std::string_view text)
 {
     const auto design = cabir::presets::fromToml (text);
     return design && ! cabir::toToml (*design).empty();
@@ -225,53 +228,55 @@ bool openDesign (std::string_view text)
 constexpr auto properties = R"(<PROPERTIES><VALUE name="number" val="7"/><VALUE name="filterState" val="2.ABC"/>)"
                             R"(<VALUE name="audioSetup"><DEVICESETUP deviceType="JACK"/></VALUE></PROPERTIES>)";
 
-bool openProperties (std::string_view text)
+bool parseProperties (std::string_view text)
 {
-    const OneFile own ("own.settings", text);
-    const platform::SafePropertiesFile settings (own.file);
+    const TemporaryFile source ("WrenAmp.settings", text);
+    const platform::SafePropertiesFile settings (source.file);
     const auto setup = settings.getXmlValue ("audioSetup");
     return settings.getIntValue ("number") == 7 && setup != nullptr;
 }
 
-bool openSettings (std::string_view text)
+bool parseSettings (std::string_view text)
 {
-    const OneFile own ("settings.json", text);
-    const mossgate::appkit::SettingsStore settings (own.file);
+    const TemporaryFile source ("settings.json", text);
+    const mossgate::appkit::SettingsStore settings (source.file);
     return settings.getValue ("number", 0).equals (7) && settings.set ("other", 8);
 }
 
-// Update answers
+// Responses of the update services
 
-constexpr auto answer = R"({"schema":1,"latest":"1.2.3","outdated":true,"url":"https://a.example/b","notes":"New"})";
-constexpr auto releases = R"([{"tag_name":"amp-1.2.3","draft":false,"html_url":"https://a.example/b","name":"New"}])";
+constexpr auto serviceResponse =
+    R"({"schema":1,"latest":"1.2.3","outdated":true,"url":"https://a.example/b","notes":"New"})";
+constexpr auto codeHostResponse =
+    R"([{"tag_name":"amp-1.2.3","draft":false,"html_url":"https://a.example/b","name":"New"}])";
 
-bool openAnswer (std::string_view text)
+bool parseUpdateResponse (std::string_view text)
 {
     const auto fromService = mossgate::appkit::readServiceResponse (text, "https://a.example");
-    const auto fromHost = mossgate::appkit::readCodeHostResponse (text, "amp-", "https://a.example");
-    return fromService || fromHost;
+    const auto fromCodeHost = mossgate::appkit::readCodeHostResponse (text, "amp-", "https://a.example");
+    return fromService || fromCodeHost;
 }
 
 // Pictures
 
-/** A small one in each format that a pack may have, and in the ways to store one. */
+/** Returns a small picture in each variant of the formats WebP, PNG and JPEG. */
 std::vector<std::string> pictures()
 {
     constexpr int side = 24;
     std::vector<std::uint8_t> pixels;
-    for (int i = 0; i < 8 * side * side; ++i) // twice what most formats take, for the one with 16 bits
+    for (int i = 0; i < 8 * side * side; ++i) // enough for the PNG format with 16 bits per channel
         pixels.push_back (static_cast<std::uint8_t> (i * i / 50));
 
     std::vector<std::string> files;
-    const auto keep = [&files] (const void* data, std::size_t size)
+    const auto add = [&files] (const void* data, std::size_t size)
     { files.emplace_back (static_cast<const char*> (data), size); };
 
-    for (const auto isExact : { false, true })
+    for (const auto isLossless : { false, true })
     {
         std::uint8_t* file = nullptr;
-        const auto size = isExact ? WebPEncodeLosslessRGBA (pixels.data(), side, side, 4 * side, &file)
-                                  : WebPEncodeRGBA (pixels.data(), side, side, 4 * side, 50.0f, &file);
-        keep (file, size);
+        const auto size = isLossless ? WebPEncodeLosslessRGBA (pixels.data(), side, side, 4 * side, &file)
+                                     : WebPEncodeRGBA (pixels.data(), side, side, 4 * side, 50.0f, &file);
+        add (file, size);
         WebPFree (file);
     }
 
@@ -285,7 +290,7 @@ std::vector<std::string> pictures()
         std::string file (100000, '\0');
         png_alloc_size_t size = file.size();
         png_image_write_to_memory (&png, file.data(), &size, 0, pixels.data(), 0, nullptr);
-        keep (file.data(), size);
+        add (file.data(), size);
     }
 
     const auto jpeg = tjInitCompress();
@@ -294,72 +299,82 @@ std::vector<std::string> pictures()
         unsigned char* file = nullptr;
         unsigned long size = 0;
         tjCompress2 (jpeg, pixels.data(), side, 0, side, TJPF_RGBA, &file, &size, TJSAMP_420, 80, flags);
-        keep (file, size);
+        add (file, size);
         tjFree (file);
     }
     tjDestroy (jpeg);
     return files;
 }
 
-/** With the checksums that a stranger would put behind each damaged piece of a PNG file. */
-std::string withChecksums (std::string bytes)
+/** Returns a PNG file with correct checksums. The decoder ignores or rejects a corrupted chunk with a wrong checksum
+    before it parses the chunk. */
+std::string withCorrectChecksums (std::string bytes)
 {
-    constexpr std::size_t frame = 12; // length, name and checksum
-    for (std::size_t place = 8; place + frame <= bytes.size();)
+    constexpr std::size_t overhead = 12; // length, type and checksum of a chunk
+    for (std::size_t chunk = 8; chunk + overhead <= bytes.size();)
     {
-        const auto length = juce::ByteOrder::bigEndianInt (bytes.data() + place);
-        if (length > bytes.size() - place - frame)
+        const auto length = juce::ByteOrder::bigEndianInt (bytes.data() + chunk);
+        if (length > bytes.size() - chunk - overhead)
             break;
-        const auto* const named = reinterpret_cast<const Bytef*> (bytes.data() + place + 4);
-        const auto sum = juce::ByteOrder::swapIfLittleEndian (static_cast<juce::uint32> (crc32 (0, named, length + 4)));
-        place += frame + length;
-        std::memcpy (bytes.data() + place - 4, &sum, 4);
+        const auto* const typeAndData = reinterpret_cast<const Bytef*> (bytes.data() + chunk + 4);
+        const auto checksum =
+            juce::ByteOrder::swapIfLittleEndian (static_cast<juce::uint32> (crc32 (0, typeAndData, length + 4)));
+        chunk += overhead + length;
+        std::memcpy (bytes.data() + chunk - 4, &checksum, 4);
     }
     return bytes;
 }
 
-bool openPicture (std::string_view bytes)
+bool parsePicture (std::string_view bytes)
 {
-    const auto isShown = [] (std::string_view file) {
+    const auto canBeRead = [] (std::string_view file) {
         return readDevicePicture ({ file.data(), file.size() }).isValid();
     };
     if (bytes.starts_with ("\x89PNG"))
-        std::ignore = isShown (withChecksums (std::string (bytes)));
-    return isShown (bytes);
+        std::ignore = canBeRead (withCorrectChecksums (std::string (bytes)));
+    return canBeRead (bytes);
 }
 
 } // namespace
 
-const std::vector<Door>& allDoors()
+const std::vector<InputParser>& allInputParsers()
 {
-    static const std::vector<Door> doors {
-        { "Captures", 6000, captures(), { nested ("["), padded (captures().front()), "VODO" }, openCapture },
+    static const std::vector<InputParser> parsers {
+        { "Captures",
+          6000,
+          captures(),
+          { deeplyNested ("["), withManyObjects (captures().front()), "VODO" },
+          parseCapture },
         { "States",
           50000,
-          { state },
-          { nested ("<a>"),
+          { workspaceState },
+          { deeplyNested ("<a>"),
             R"(<!DOCTYPE a [<!ENTITY b "&c;"><!ENTITY c "&b;">]><state a="&b;"/>)",
             "<state><?a?>b</state>",
             "<state>&#x",
-            manyAttributes(),
+            stateWithManyAttributes(),
             R"(<state a=")" + juce::String::repeatedString ("&#10;", 200000).toStdString() + R"("/>)" },
-          openState },
-        { "Manifests", 50000, { manifest }, { nested ("["), padded (manifest) }, openManifest },
-        { "Responses",
+          parseState },
+        { "Manifests", 50000, { manifest }, { deeplyNested ("["), withManyObjects (manifest) }, parseManifest },
+        { "ImpulseResponses",
           50000,
-          { response<juce::WavAudioFormat> (16),
-            response<juce::WavAudioFormat> (32),
-            response<juce::AiffAudioFormat> (24) },
-          { wideResponse() },
-          openResponse },
-        { "Archives", 300, { archive() }, { "PK" }, openArchive },
-        { "Designs", 50000, { design() }, { nested ("[") }, openDesign },
-        { "Properties", 300, { properties }, { nested ("<a>"), "<PROPERTIES>\xec" }, openProperties },
-        { "Settings", 300, { R"({"number": 7, "text": "a"})" }, { nested ("[") }, openSettings },
-        { "UpdateAnswers", 50000, { answer, releases }, { nested ("[") }, openAnswer },
-        { "Pictures", 30000, pictures(), { "GIF89a", "\x89PNG\r\n\x1a\n", "\xff\xd8\xff" }, openPicture },
+          { impulseResponse<juce::WavAudioFormat> (16),
+            impulseResponse<juce::WavAudioFormat> (32),
+            impulseResponse<juce::AiffAudioFormat> (24) },
+          { impulseResponseWithManyChannels() },
+          parseImpulseResponse },
+        { "Archives", 300, { packArchive() }, { "PK" }, parseArchive },
+        { "CabinetDesigns", 50000, { cabinetDesign() }, { deeplyNested ("[") }, parseDesign },
+        { "Properties", 300, { properties }, { deeplyNested ("<a>"), "<PROPERTIES>\xec" }, parseProperties },
+        { "Settings", 300, { R"({"number": 7, "text": "a"})" }, { deeplyNested ("[") }, parseSettings },
+        { "UpdateResponses",
+          50000,
+          { serviceResponse, codeHostResponse },
+          { deeplyNested ("[") },
+          parseUpdateResponse },
+        { "Pictures", 30000, pictures(), { "GIF89a", "\x89PNG\r\n\x1a\n", "\xff\xd8\xff" }, parsePicture },
     };
-    return doors;
+    return parsers;
 }
 
 } // namespace wrenamp::test
