@@ -14,12 +14,12 @@ int main (int argc, char** argv)
 #ifdef __SANITIZE_ADDRESS__
     {
         // LeakSanitizer cannot follow the pointers in fontconfig's configuration and would report a leak.
-        const __lsan::ScopedDisabler unwatched;
+        const __lsan::ScopedDisabler ignoreLeaks;
         FcInit();
     }
 #endif
     wrenamp::platform::setUpLocale();
-    // Tests must not depend on the Factory folder of the build tree.
+    // The results must not depend on the Factory folder in the build folder.
     wrenamp::platform::useFactoryFolder (juce::File ("/none/Factory"));
     testing::InitGoogleTest (&argc, argv);
 

@@ -138,7 +138,7 @@ TEST (Delay, JumpAddsNoClickToTheEchoes)
         play (switchedOff, samplesOff);
         play (second, 19200);
         echoes.erase (echoes.begin(), echoes.begin() + 9600); // the first echo starts with a click
-        EXPECT_LT (test::trebleShare (echoes), 0.001f) << name;
+        EXPECT_LT (test::trebleRatio (echoes), 0.001f) << name;
     }
 }
 

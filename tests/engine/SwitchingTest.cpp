@@ -129,7 +129,7 @@ protected:
         return heard;
     }
 
-    float trebleOf (int numTicks) { return test::trebleShare (playOn (numTicks)); }
+    float trebleOf (int numTicks) { return test::trebleRatio (playOn (numTicks)); }
 
     float lowestPeak (int numTicks)
     {
@@ -228,7 +228,7 @@ TEST_F (SoundTransition, StageSwitchDoesNotClick)
                 set (id, value);
                 const auto after = playOn (3, blockSize);
                 sound.insert (sound.end(), after.begin(), after.end());
-                EXPECT_LT (test::trebleShare (sound, sampleRate), 0.001f)
+                EXPECT_LT (test::trebleRatio (sound, sampleRate), 0.001f)
                     << id << " to " << value << " at " << sampleRate << " Hz";
             }
         }
@@ -396,7 +396,7 @@ TEST_F (SoundTransition, DeviceChangeWhileBypassedDoesNotClick)
                 EXPECT_TRUE (dispatchMessagesUntil ([this] { return amp->isIdle(); }));
             }
             sound.erase (sound.begin(), sound.begin() + 1000);
-            EXPECT_LT (test::trebleShare (sound, sampleRate), 0.001f) << "to " << device << " at " << sampleRate;
+            EXPECT_LT (test::trebleRatio (sound, sampleRate), 0.001f) << "to " << device << " at " << sampleRate;
         }
     }
 }
@@ -571,7 +571,7 @@ TEST_F (SoundTransition, FadesOutBeforeTheAudioDeviceStops)
     amp->fadeOut();
     const auto after = playOn (3);
     sound.insert (sound.end(), after.begin(), after.end());
-    EXPECT_LT (test::trebleShare (sound), 0.001f);
+    EXPECT_LT (test::trebleRatio (sound), 0.001f);
     EXPECT_GT (std::abs (after[10]), 0.0f);
     EXPECT_TRUE (std::all_of (after.begin() + 1000, after.end(), [] (float sample) { return sample == 0.0f; }));
 }

@@ -40,7 +40,7 @@ TEST (Menu, EndsTheHoverStateIfThePointerLeavesDuringAMenu)
         ASSERT_TRUE (control.lit);
         menu.enterModalState (false); // like a real menu, which takes all mouse events
         if (leaves)
-            window.point (menu, { 10.0f, 10.0f });
+            window.movePointer (menu, { 10.0f, 10.0f });
         menu.exitModalState (0);
         shown.dismiss();
         EXPECT_EQ (control.lit, ! leaves);

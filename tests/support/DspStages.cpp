@@ -87,7 +87,7 @@ PlayableStage drive()
 }
 
 template <typename Stage, typename Settings>
-PlayableStage playing (std::shared_ptr<Stage> stage, const Settings& settings)
+PlayableStage playableStage (std::shared_ptr<Stage> stage, const Settings& settings)
 {
     return { [stage, settings] (float* const* channels, int numSamples)
              { stage->process (channels, 2, numSamples, settings); },
@@ -98,7 +98,7 @@ PlayableStage octave()
 {
     const auto stage = std::make_shared<octave::Octave>();
     require (stage->prepare (rate));
-    return playing (stage, octave::Settings {});
+    return playableStage (stage, octave::Settings {});
 }
 
 template <bool bandPass>
@@ -124,21 +124,21 @@ PlayableStage chorus()
 {
     const auto stage = std::make_shared<chorus::Chorus>();
     require (stage->prepare (rate, 2));
-    return playing (stage, chorus::Settings {});
+    return playableStage (stage, chorus::Settings {});
 }
 
 PlayableStage phaser()
 {
     const auto stage = std::make_shared<phaser::Phaser>();
     stage->prepare (rate);
-    return playing (stage, phaser::Settings {});
+    return playableStage (stage, phaser::Settings {});
 }
 
 PlayableStage delay()
 {
     const auto stage = std::make_shared<delay::Delay>();
     require (stage->prepare (rate, 2));
-    return playing (stage, delay::Settings { .offsetMs = 12.0f, .synced = false, .timeMs = 150.0f });
+    return playableStage (stage, delay::Settings { .offsetMs = 12.0f, .synced = false, .timeMs = 150.0f });
 }
 
 template <int type>
@@ -146,7 +146,7 @@ PlayableStage reverbOf()
 {
     const auto stage = std::make_shared<reverb::Reverb>();
     require (stage->prepare (rate, 2, block));
-    return playing (stage, reverb::Settings { .type = type, .preDelayMs = 10.0f });
+    return playableStage (stage, reverb::Settings { .type = type, .preDelayMs = 10.0f });
 }
 
 PlayableStage limiter()
@@ -196,7 +196,7 @@ PlayableStage cabinet()
     { stage->process (channels, 2, numSamples, true); };
     std::vector<float> silence (block);
     float* const channels[] = { silence.data(), silence.data() };
-    for (int i = 0; i < 10; ++i) // until the response is faded in
+    for (int i = 0; i < 10; ++i) // until the new impulse response is faded in
         process (channels, block);
     return { process, [stage] { stage->reset(); } };
 }

@@ -16,6 +16,7 @@ struct PlayableStage
     std::function<void()> reset;
 };
 
+/** An effect stage in the table of dspStages(). */
 struct StageRow
 {
     const char* name;
@@ -23,7 +24,7 @@ struct StageRow
     bool alternative = false; // another mode of a stage that already has a row
 };
 
-/** Returns all effect stages. The tests that hold for every stage run over these rows, and so do the benchmarks. */
+/** Returns one row for each effect stage. The tests that apply to every stage and the benchmarks use this table. */
 [[nodiscard]] std::span<const StageRow> dspStages();
 
 } // namespace wrenamp::test

@@ -2,15 +2,16 @@
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
-/** Sends mouse events directly to a component, which does not need a window. */
+/** Functions that send mouse events directly to a component. The component does not need a window. */
 namespace wrenamp::test
 {
 
-inline juce::MouseEvent mouseAt (juce::Component& component, juce::Point<int> place, juce::ModifierKeys modifiers = {})
+inline juce::MouseEvent
+mouseAt (juce::Component& component, juce::Point<int> position, juce::ModifierKeys modifiers = {})
 {
     const auto now = juce::Time::getCurrentTime();
     return { juce::Desktop::getInstance().getMainMouseSource(),
-             place.toFloat(),
+             position.toFloat(),
              modifiers,
              juce::MouseInputSource::defaultPressure,
              juce::MouseInputSource::defaultOrientation,
@@ -20,15 +21,15 @@ inline juce::MouseEvent mouseAt (juce::Component& component, juce::Point<int> pl
              &component,
              &component,
              now,
-             place.toFloat(),
+             position.toFloat(),
              now,
              1,
              false };
 }
 
-inline void press (juce::Component& component, juce::Point<int> place, juce::ModifierKeys modifiers = {})
+inline void press (juce::Component& component, juce::Point<int> position, juce::ModifierKeys modifiers = {})
 {
-    component.mouseDown (mouseAt (component, place, modifiers));
+    component.mouseDown (mouseAt (component, position, modifiers));
 }
 
 } // namespace wrenamp::test

@@ -9,8 +9,8 @@
 namespace wrenamp
 {
 
-/** Makes a new empty folder the user's home folder. The destructor deletes it and restores the previous one. Declare
-    this object before all objects that use the folder, so that it is destroyed last. */
+/** Replaces the user's home folder by a new, empty folder. The destructor deletes that folder and restores the previous
+    home folder. Declare this object before all objects that use the folder, so that it is destroyed last. */
 class TemporaryHome
 {
 public:
@@ -18,9 +18,9 @@ public:
     {
         folder.createDirectory();
         setenv ("HOME", folder.getFullPathName().toRawUTF8(), 1);
-        // These variables would still point to folders of the account that runs the tests.
-        for (const auto* place : { "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR" })
-            unsetenv (place);
+        // These variables would still point into the previous home folder.
+        for (const auto* variable : { "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR" })
+            unsetenv (variable);
     }
 
     ~TemporaryHome()
@@ -38,7 +38,7 @@ private:
     JUCE_DECLARE_NON_COPYABLE (TemporaryHome)
 };
 
-/** Writes a file below `folder` and returns it. Missing folders of the path are created. */
+/** Writes a text file and returns it. `path` is relative to `folder`. Missing folders are created. */
 inline juce::File makeFile (const juce::File& folder, const juce::String& path, const juce::String& content = "x")
 {
     const juce::File file (juce::File::addTrailingSeparator (folder.getFullPathName()) + path);
@@ -47,7 +47,7 @@ inline juce::File makeFile (const juce::File& folder, const juce::String& path, 
     return file;
 }
 
-/** Writes a ZIP archive below `folder` and returns it. Each entry has a name and a content. */
+/** Writes a ZIP archive and returns it. `path` is relative to `folder`. Each entry is a pair of name and content. */
 inline juce::File makeZip (const juce::File& folder,
                            const juce::String& path,
                            const std::vector<std::pair<juce::String, juce::String>>& entries)

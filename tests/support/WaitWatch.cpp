@@ -12,17 +12,17 @@ namespace
 
 constinit thread_local int locks = 0;
 
-// While `refuseSystemCalls` is 1, the kernel sends SIGSYS in place of this thread's system calls. The signal handler
-// then stores the number of the call in `refusedCall`.
-constinit thread_local volatile char refuseSystemCalls = 0;
-constinit thread_local volatile int refusedCall = -1;
+// While `blockSystemCalls` is 1, the kernel does not carry out this thread's system calls, but sends the signal SIGSYS.
+// The signal handler stores the number of the call in `blockedCall`.
+constinit thread_local volatile char blockSystemCalls = 0;
+constinit thread_local volatile int blockedCall = -1;
 
 constexpr int setSystemCallDispatch = 59; // PR_SET_SYSCALL_USER_DISPATCH, since Linux 5.11; older headers lack it
 
-void noteSystemCall (int, siginfo_t* info, void*)
+void handleSystemCall (int, siginfo_t* info, void*)
 {
-    refuseSystemCalls = 0;
-    refusedCall = info->si_syscall;
+    blockSystemCalls = 0;
+    blockedCall = info->si_syscall;
 }
 
 } // namespace
@@ -41,21 +41,21 @@ extern "C" int pthread_mutex_lock (pthread_mutex_t* mutex) noexcept
 std::optional<wrenamp::test::Waits> wrenamp::test::waitsDuring (const std::function<void()>& work)
 {
     struct sigaction action = {}, previous = {};
-    action.sa_sigaction = noteSystemCall;
+    action.sa_sigaction = handleSystemCall;
     action.sa_flags = SA_SIGINFO;
     sigaction (SIGSYS, &action, &previous);
-    if (prctl (setSystemCallDispatch, 1, 0, 0, &refuseSystemCalls) != 0)
+    if (prctl (setSystemCallDispatch, 1, 0, 0, &blockSystemCalls) != 0)
         return std::nullopt;
 
-    refusedCall = -1;
+    blockedCall = -1;
     const auto locksBefore = locks;
-    refuseSystemCalls = 1;
+    blockSystemCalls = 1;
     work();
-    refuseSystemCalls = 0;
+    blockSystemCalls = 0;
 
     prctl (setSystemCallDispatch, 0, 0, 0, 0);
     sigaction (SIGSYS, &previous, nullptr);
-    return Waits { locks - locksBefore, refusedCall < 0 ? std::nullopt : std::optional<int> (refusedCall) };
+    return Waits { locks - locksBefore, blockedCall < 0 ? std::nullopt : std::optional<int> (blockedCall) };
 }
 
 #else

@@ -12,9 +12,9 @@ struct Waits
     std::optional<int> systemCall; // number of the first system call
 };
 
-/** Runs `work` and reports what could block the calling thread in it: how many mutexes it locks, and whether it makes a
-    system call. The audio thread must do neither. Returns nothing if this cannot be measured, as in a build
-    with sanitizers. */
+/** Runs `work` and returns what could block the calling thread: the number of mutexes that `work` locks, and the first
+    system call that it makes. The audio thread must do neither. Returns nothing if this cannot be measured, for example
+    in a build with sanitizers. */
 [[nodiscard]] std::optional<Waits> waitsDuring (const std::function<void()>& work);
 
 } // namespace wrenamp::test

@@ -7,8 +7,8 @@ namespace wrenamp::test
 
 inline constexpr auto rightButton = juce::ModifierKeys::rightButtonModifier;
 
-/** A window that needs no display. Its components are showing, can have the keyboard focus, and get simulated mouse and
-    keyboard events the same way as from a real window. */
+/** A window for tests that needs no display. To its components, it looks like a real window: they are showing, can have
+    the keyboard focus, and receive simulated mouse and keyboard events. */
 class Window final : public juce::Component
 {
 public:
@@ -25,54 +25,57 @@ public:
         removeFromDesktop();
     }
 
-    /** Moves the pointer. Here and below, `place` is relative to the component. */
-    void point (juce::Component& component, juce::Point<float> place) { move (component, place, {}); }
+    /** Moves the pointer. Here and below, `position` is relative to the component. */
+    void movePointer (juce::Component& component, juce::Point<float> position) { move (component, position, {}); }
 
     void press (juce::Component& component,
-                juce::Point<float> place,
+                juce::Point<float> position,
                 juce::ModifierKeys button = juce::ModifierKeys::leftButtonModifier)
     {
-        point (component, place);
-        held = button;
-        move (component, place, held);
+        movePointer (component, position);
+        heldButton = button;
+        move (component, position, heldButton);
     }
 
-    void dragTo (juce::Component& component, juce::Point<float> place) { move (component, place, held); }
+    void dragTo (juce::Component& component, juce::Point<float> position) { move (component, position, heldButton); }
 
+    /** Releases the mouse button. */
     void lift()
     {
-        held = {};
-        getPeer()->handleMouseEvent (juce::MouseInputSource::InputSourceType::mouse, last, {}, 0.0f, 0.0f, now);
+        heldButton = {};
+        getPeer()->handleMouseEvent (juce::MouseInputSource::InputSourceType::mouse, pointer, {}, 0.0f, 0.0f, now);
     }
 
     void click (juce::Component& component,
-                juce::Point<float> place,
+                juce::Point<float> position,
                 juce::ModifierKeys button = juce::ModifierKeys::leftButtonModifier)
     {
-        now += 2000; // too late for a double click
-        press (component, place, button);
+        now += 2000; // long enough that two clicks are not a double click
+        press (component, position, button);
         lift();
     }
 
-    void doubleClick (juce::Component& component, juce::Point<float> place)
+    void doubleClick (juce::Component& component, juce::Point<float> position)
     {
-        click (component, place);
-        press (component, place);
+        click (component, position);
+        press (component, position);
         lift();
     }
 
     /** Positive notches turn the wheel away from the user. */
-    void turnWheel (juce::Component& component, juce::Point<float> place, float notches)
+    void turnWheel (juce::Component& component, juce::Point<float> position, float notches)
     {
-        point (component, place);
-        getPeer()->handleMouseWheel (
-            juce::MouseInputSource::InputSourceType::mouse, last, ++now, { 0.0f, 0.2f * notches, false, false, false });
+        movePointer (component, position);
+        getPeer()->handleMouseWheel (juce::MouseInputSource::InputSourceType::mouse,
+                                     pointer,
+                                     ++now,
+                                     { 0.0f, 0.2f * notches, false, false, false });
     }
 
     void type (const juce::String& text)
     {
         for (auto letter : text)
-            getPeer()->handleKeyPress (juce::KeyPress ((int) letter, {}, letter));
+            getPeer()->handleKeyPress (juce::KeyPress (static_cast<int> (letter), {}, letter));
     }
 
     void type (int keyCode) { getPeer()->handleKeyPress (juce::KeyPress (keyCode)); }
@@ -87,15 +90,18 @@ private:
         void setTitle (const juce::String&) override {}
         void setBounds (const juce::Rectangle<int>& newBounds, bool) override { bounds = newBounds; }
         juce::Rectangle<int> getBounds() const override { return bounds; }
-        juce::Point<float> localToGlobal (juce::Point<float> place) override { return place; }
-        juce::Point<float> globalToLocal (juce::Point<float> place) override { return place; }
+        juce::Point<float> localToGlobal (juce::Point<float> position) override { return position; }
+        juce::Point<float> globalToLocal (juce::Point<float> position) override { return position; }
         void setMinimised (bool) override {}
         bool isMinimised() const override { return false; }
         bool isShowing() const { return true; } // overrides a function that exists only in JUCE 8
         void setFullScreen (bool) override {}
         bool isFullScreen() const override { return false; }
         void setIcon (const juce::Image&) override {}
-        bool contains (juce::Point<int> place, bool) const override { return bounds.withZeroOrigin().contains (place); }
+        bool contains (juce::Point<int> position, bool) const override
+        {
+            return bounds.withZeroOrigin().contains (position);
+        }
         OptionalBorderSize getFrameSizeIfPresent() const override
         {
             return OptionalBorderSize (juce::BorderSize<int>());
@@ -117,14 +123,15 @@ private:
 
     juce::ComponentPeer* createNewPeer (int styleFlags, void*) override { return new Peer (*this, styleFlags); }
 
-    void move (juce::Component& component, juce::Point<float> place, juce::ModifierKeys buttons)
+    void move (juce::Component& component, juce::Point<float> position, juce::ModifierKeys buttons)
     {
-        last = getLocalPoint (&component, place);
-        getPeer()->handleMouseEvent (juce::MouseInputSource::InputSourceType::mouse, last, buttons, 0.0f, 0.0f, ++now);
+        pointer = getLocalPoint (&component, position);
+        getPeer()->handleMouseEvent (
+            juce::MouseInputSource::InputSourceType::mouse, pointer, buttons, 0.0f, 0.0f, ++now);
     }
 
-    juce::Point<float> last;
-    juce::ModifierKeys held;
+    juce::Point<float> pointer;
+    juce::ModifierKeys heldButton;
     juce::int64 now = juce::Time::currentTimeMillis();
 };
 

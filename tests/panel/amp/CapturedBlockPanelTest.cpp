@@ -225,7 +225,7 @@ TEST_F (CapturedBlockPanelTest, ClicksAndTheMenuChangeTheView)
     menu.choose ("EQ");
     EXPECT_EQ (views.pageTag.getButtonText(), "EQ");
 
-    window->point (opened, { 5.0f, 5.0f });
+    window->movePointer (opened, { 5.0f, 5.0f });
     views.pageTag.grabKeyboardFocus();
     runTicks (10);
     EXPECT_EQ (views.pageTag.getAlpha(), 1.0f) << "the tags are visible while one has the keyboard focus";

@@ -20,9 +20,9 @@ TEST_F (DriveBlockTest, ShowsInputAndOutputLevels)
     savePicture ("drive");
     savePicture ("drive-2x", 2.0f);
     auto& levels = child<LevelColumns>();
-    window->point (levels, { 4.0f, 20.0f });
+    window->movePointer (levels, { 4.0f, 20.0f });
     EXPECT_TRUE (levels.getTooltip().startsWith ("IN, what comes into the pedal: -")) << levels.getTooltip();
-    window->point (levels, { 18.0f, 20.0f });
+    window->movePointer (levels, { 18.0f, 20.0f });
     EXPECT_TRUE (levels.getTooltip().endsWith (
         "\nVOLUME +3 dB: drag or scroll the orange hand, double-click for noon (as loud as what came in)."))
         << levels.getTooltip();

@@ -126,7 +126,7 @@ TEST_F (EqSectionTest, DraggingAHandleChangesItsBand)
     {
         juce::MouseWheelDetails wheel {};
         wheel.deltaY = 0.25f;
-        window->point (eq.curve, at);
+        window->movePointer (eq.curve, at);
         window->getPeer()->handleMouseWheel (
             juce::MouseInputSource::InputSourceType::mouse, window->getLocalPoint (&eq.curve, at), 0, wheel);
     };
