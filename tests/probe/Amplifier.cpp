@@ -10,14 +10,14 @@ namespace wrenamp::probe
 
 Home::Home (const Arguments& arguments)
 {
-    const auto given = arguments.option ("home", {});
-    if (given.isEmpty())
+    const auto path = arguments.option ("home", {});
+    if (path.isEmpty())
     {
         temporary.emplace();
         return;
     }
 
-    const auto folder = juce::File::getCurrentWorkingDirectory().getChildFile (given);
+    const auto folder = juce::File::getCurrentWorkingDirectory().getChildFile (path);
     folder.createDirectory();
     setenv ("HOME", folder.getFullPathName().toRawUTF8(), 1);
 }
@@ -29,7 +29,7 @@ Setting parseSetting (AmpProcessor& amp, const juce::String& text)
     auto* parameter = id == ids::bypass ? dynamic_cast<juce::RangedAudioParameter*> (amp.getBypassParameter())
                                         : amp.parameters.getParameter (id);
     if (parameter == nullptr || value.isEmpty())
-        throw CommandError ("no such parameter: " + text);
+        throw CommandError ("unknown parameter or missing value: " + text);
 
     if (const auto* choice = dynamic_cast<const juce::AudioParameterChoice*> (parameter))
         if (const auto index = choice->choices.indexOf (value); index >= 0)
@@ -37,7 +37,7 @@ Setting parseSetting (AmpProcessor& amp, const juce::String& text)
 
     const auto number = parseNumber (value);
     if (! number)
-        throw CommandError ("no such value: " + text);
+        throw CommandError ("not a value of this parameter: " + text);
     return { parameter, parameter->convertTo0to1 (static_cast<float> (*number)) };
 }
 
@@ -46,8 +46,10 @@ void loadState (AmpProcessor& amp, const Arguments& arguments)
     if (const auto state = arguments.option ("state", {}); state.isNotEmpty())
         if (! amp.readState (
                 readStateText (juce::File::getCurrentWorkingDirectory().getChildFile (state).loadFileAsString())))
-            throw CommandError ("not a state of this edition: " + state);
-    amp.tick(); // so that later settings count as changes of this state
+            throw CommandError ("cannot read a state of this edition from " + state);
+    // Without this call, parameters that are set later would count as a part of the loaded state, and a new cabinet
+    // would not replace the cabinet of that state.
+    amp.tick();
 }
 
 void saveState (AmpProcessor& amp, const Arguments& arguments)

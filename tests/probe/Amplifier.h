@@ -10,7 +10,8 @@
 namespace wrenamp::probe
 {
 
-/** Sets the home folder to that of the option --home, or else to an empty one that is deleted with this object. */
+/** Sets the home folder of this process: to the folder of the option --home, or without this option to an empty
+    temporary folder, which the destructor deletes. */
 class Home
 {
 public:
@@ -29,11 +30,13 @@ struct Setting
     void apply() const { parameter->setValueNotifyingHost (normalised); }
 };
 
-/** Parses "id=value". The value is in the parameter's own unit. For a choice, it is the index or the text. */
+/** Parses "id=value". The value is in the parameter's own unit, such as dB. For a parameter with a list of choices, it
+    is the index or the text of a choice. */
 Setting parseSetting (AmpProcessor&, const juce::String&);
 
-/** Carry out the options --state and --save-state. */
+/** Loads the state file of the option --state, if given. */
 void loadState (AmpProcessor&, const Arguments&);
+/** Writes the state to the file of the option --save-state, if given. */
 void saveState (AmpProcessor&, const Arguments&);
 
 /** Returns the values of all parameters by their identifiers. */

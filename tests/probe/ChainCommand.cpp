@@ -120,7 +120,7 @@ juce::var runChain (const Arguments& arguments)
     const auto layout =
         sound.samples.getNumChannels() == 1 ? juce::AudioChannelSet::mono() : juce::AudioChannelSet::stereo();
     if (! amp.setBusesLayout ({ { layout }, { layout } }))
-        throw CommandError ("mono and stereo files only");
+        throw CommandError ("the WAV file must be mono or stereo");
     amp.setRateAndBufferSizeDetails (sound.sampleRate, blockSize);
     amp.prepareToPlay (sound.sampleRate, blockSize);
 

@@ -15,15 +15,15 @@ namespace wrenamp::probe
 InputSimulator::InputSimulator() : display (XOpenDisplay (nullptr), XCloseDisplay)
 {
     if (display == nullptr)
-        throw CommandError ("no display");
+        throw CommandError ("cannot open an X11 display: set DISPLAY, or start this command with xvfb-run");
 
     // JUCE may access a window that has just been closed. By default, Xlib ends the process after such an error.
     XSetErrorHandler ([] (::Display*, XErrorEvent*) { return 0; });
 }
 
-void InputSimulator::moveTo (juce::Point<int> place)
+void InputSimulator::moveTo (juce::Point<int> position)
 {
-    XTestFakeMotionEvent (display.get(), -1, place.x, place.y, CurrentTime);
+    XTestFakeMotionEvent (display.get(), -1, position.x, position.y, CurrentTime);
     XSync (display.get(), False);
 }
 
@@ -33,15 +33,15 @@ void InputSimulator::moveBy (juce::Point<int> distance)
     XSync (display.get(), False);
 }
 
-void InputSimulator::press (Button button, bool down)
+void InputSimulator::set (Button button, bool isDown)
 {
-    XTestFakeButtonEvent (display.get(), button, down, CurrentTime);
+    XTestFakeButtonEvent (display.get(), button, isDown, CurrentTime);
     XSync (display.get(), False);
 }
 
-void InputSimulator::press (Key key, bool down)
+void InputSimulator::set (Key key, bool isDown)
 {
-    XTestFakeKeyEvent (display.get(), XKeysymToKeycode (display.get(), key), down, CurrentTime);
+    XTestFakeKeyEvent (display.get(), XKeysymToKeycode (display.get(), key), isDown, CurrentTime);
     XSync (display.get(), False);
 }
 
@@ -60,45 +60,45 @@ void InputSimulator::tap (Key key)
     }
 
     if (needsShift)
-        press (Key { XK_Shift_L }, true);
+        set (Key { XK_Shift_L }, true);
     XTestFakeKeyEvent (display.get(), code, True, CurrentTime);
     XTestFakeKeyEvent (display.get(), code, False, CurrentTime);
     if (needsShift)
-        press (Key { XK_Shift_L }, false);
+        set (Key { XK_Shift_L }, false);
     XSync (display.get(), False);
 }
 
-juce::Image InputSimulator::picture (juce::Rectangle<int> area)
+juce::Image InputSimulator::takeScreenshot (juce::Rectangle<int> area)
 {
     juce::Image result (juce::Image::RGB, area.getWidth(), area.getHeight(), true);
     const auto screen = DefaultScreen (display.get());
-    const auto seen =
+    const auto visible =
         area.getIntersection ({ DisplayWidth (display.get(), screen), DisplayHeight (display.get(), screen) });
     const std::unique_ptr<XImage, int (*) (XImage*)> content (XGetImage (display.get(),
                                                                          DefaultRootWindow (display.get()),
-                                                                         seen.getX(),
-                                                                         seen.getY(),
-                                                                         static_cast<unsigned> (seen.getWidth()),
-                                                                         static_cast<unsigned> (seen.getHeight()),
+                                                                         visible.getX(),
+                                                                         visible.getY(),
+                                                                         static_cast<unsigned> (visible.getWidth()),
+                                                                         static_cast<unsigned> (visible.getHeight()),
                                                                          AllPlanes,
                                                                          ZPixmap),
                                                               [] (XImage* image) { return XDestroyImage (image); });
     if (content == nullptr)
-        throw CommandError ("the display gives no picture");
+        throw CommandError ("cannot take a screenshot");
 
     juce::Image::BitmapData pixels (result, juce::Image::BitmapData::writeOnly);
-    for (int y = 0; y < seen.getHeight(); ++y)
-        for (int x = 0; x < seen.getWidth(); ++x)
+    for (int y = 0; y < visible.getHeight(); ++y)
+        for (int x = 0; x < visible.getWidth(); ++x)
             pixels.setPixelColour (
-                x + seen.getX() - area.getX(),
-                y + seen.getY() - area.getY(),
+                x + visible.getX() - area.getX(),
+                y + visible.getY() - area.getY(),
                 juce::Colour (static_cast<juce::uint32> (XGetPixel (content.get(), x, y)) | 0xff000000));
     return result;
 }
 
-InputSimulator::Key InputSimulator::keyOf (juce::juce_wchar letter)
+InputSimulator::Key InputSimulator::keyOf (juce::juce_wchar character)
 {
-    return static_cast<Key> (letter) + (letter < 256 ? 0 : 0x01000000);
+    return static_cast<Key> (character) + (character < 256 ? 0 : 0x01000000);
 }
 
 std::vector<InputSimulator::Key> InputSimulator::keysOf (const juce::String& text)
@@ -114,7 +114,7 @@ std::vector<InputSimulator::Key> InputSimulator::keysOf (const juce::String& tex
     {
         const auto named = names.find (word);
         if (named == names.end() && word.length() != 1)
-            throw CommandError ("no such key: " + text);
+            throw CommandError ("unknown key: " + text);
         keys.push_back (named != names.end() ? named->second : keyOf (word[0]));
     }
     return keys;

@@ -21,24 +21,25 @@ public:
     {
         left = 1,
         right = 3,
-        wheelAway = 4,
-        wheelNear = 5
+        wheelUp = 4,
+        wheelDown = 5
     };
 
-    /** Throws a CommandError when there is no display. */
+    /** Throws a CommandError when the display cannot be opened. */
     InputSimulator();
 
     void moveTo (juce::Point<int>);
     void moveBy (juce::Point<int>);
-    void press (Button, bool down);
-    void press (Key, bool down);
-    /** Presses and releases a key, with shift if the keyboard layout requires it. */
+    /** Press or release a button or key. */
+    void set (Button, bool isDown);
+    void set (Key, bool isDown);
+    /** Presses and releases a key, together with the shift key if the keyboard layout requires it. */
     void tap (Key);
 
     /** Returns a screenshot of this area. */
-    juce::Image picture (juce::Rectangle<int>);
+    juce::Image takeScreenshot (juce::Rectangle<int>);
 
-    static Key keyOf (juce::juce_wchar);
+    static Key keyOf (juce::juce_wchar character);
     /** Parses a key combination such as "ctrl+shift+z". */
     static std::vector<Key> keysOf (const juce::String&);
 

@@ -17,9 +17,9 @@ juce::var runModel (const Arguments& arguments)
     const auto instances = mossgate::nam::detail::buildModels (capture.getData(), capture.getSize(), 1, models, traits);
     auto& model = *models[0];
     if (model.NumInputChannels() != 1 || model.NumOutputChannels() != 1)
-        throw CommandError ("the capture is not for one channel");
+        throw CommandError ("the capture must have one input and one output channel");
 
-    const juce::ScopedNoDenormals flushed;
+    const juce::ScopedNoDenormals noDenormals;
     model.SetPrewarmOnReset (true);
     model.Reset (sound.sampleRate, block);
 

@@ -30,12 +30,13 @@ Arguments::Arguments (const juce::StringArray& words, int numFiles, const juce::
 
         const auto name = word.substring (2).upToFirstOccurrenceOf ("=", false, false);
         if (! knownOptions.contains (name) || ! word.contains ("="))
-            throw CommandError ("unknown option " + word);
+            throw CommandError ("unknown option or missing value: " + word);
         options.emplace_back (name, word.fromFirstOccurrenceOf ("=", false, false));
     }
 
     if (files.size() != numFiles)
-        throw CommandError ("expected " + juce::String (numFiles) + " files, got " + juce::String (files.size()));
+        throw CommandError ("expected " + juce::String (numFiles) + " file names, but got "
+                            + juce::String (files.size()));
 }
 
 juce::File Arguments::file (int index) const
@@ -57,7 +58,7 @@ double Arguments::number (const juce::String& name, double fallback, double lowe
 
     const auto value = parseNumber (text);
     if (! value || *value < lowest || *value > highest)
-        throw CommandError ("--" + name + " takes a number from " + juce::String (lowest) + " to "
+        throw CommandError ("--" + name + " must be a number from " + juce::String (lowest) + " to "
                             + juce::String (highest));
     return *value;
 }

@@ -21,16 +21,19 @@ struct CommandError : std::runtime_error
     explicit CommandError (const juce::String& message) : std::runtime_error (message.toStdString()) {}
 };
 
-/** The arguments of a subcommand: files in a fixed order, and options of the form "--name=value". */
+/** The arguments of a subcommand: files in a fixed order, and options of the form "--name=value". The constructor and
+    number() throw a CommandError when an argument is invalid. */
 class Arguments
 {
 public:
     Arguments (const juce::StringArray& words, int numFiles, const juce::StringArray& knownOptions);
 
     juce::File file (int index) const;
-    /** Returns the last value that was given, or the fallback. */
+    /** Returns the value of an option, or the fallback if the option is missing. If it was given several times, the
+        last value counts. */
     juce::String option (const juce::String& name, const juce::String& fallback) const;
-    /** Returns the value of an option as a number. Throws a CommandError if it is not a number in this range. */
+    /** Returns the value of an option, which must be a number in this range, or the fallback if the option is missing.
+     */
     double number (const juce::String& name, double fallback, double lowest, double highest) const;
     /** Returns all values that were given for an option. */
     juce::StringArray all (const juce::String& name) const;

@@ -22,7 +22,7 @@ void saveSetting (const Product& product, const juce::String& assignment)
     const auto key = assignment.upToFirstOccurrenceOf ("=", false, false);
     const auto value = assignment.fromFirstOccurrenceOf ("=", false, false);
     if (std::none_of (std::begin (keys), std::end (keys), [&] (auto* known) { return known->toString() == key; }))
-        throw CommandError ("no setting of the tuner: " + assignment);
+        throw CommandError ("unknown tuner setting: " + assignment);
 
     const auto isNumber = value.isNotEmpty() && value.containsOnly ("-0123456789");
     if (! mossgate::appkit::SettingsStore::forProduct (product).set (

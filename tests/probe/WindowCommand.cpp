@@ -9,8 +9,8 @@ namespace wrenamp::probe
 namespace
 {
 
-/** The amplifier with its window, and the results of the "look" steps. */
-struct Session
+/** The amplifier and its window, on which the steps of a script act, and the results of the "look" steps. */
+struct Context
 {
     AmpProcessor& amp;
     WindowDriver window;
@@ -18,7 +18,7 @@ struct Session
     juce::Array<juce::var> looks;
 };
 
-using Step = std::function<void (Session&)>;
+using Step = std::function<void (Context&)>;
 
 juce::File fileAt (const juce::var& path)
 {
@@ -32,11 +32,12 @@ std::vector<float> parseNumbers (const juce::var& list, int count)
         if (list[i].isInt() || list[i].isDouble())
             numbers.push_back (list[i]);
     if (list.size() != count || std::ssize (numbers) != count)
-        throw CommandError ("not " + juce::String (count) + " numbers: " + juce::JSON::toString (list, true));
+        throw CommandError ("expected a list of " + juce::String (count)
+                            + " numbers: " + juce::JSON::toString (list, true));
     return numbers;
 }
 
-WindowDriver::Place parsePlace (const juce::var& list)
+WindowDriver::Position parsePosition (const juce::var& list)
 {
     const auto numbers = parseNumbers (list, 2);
     return { numbers[0], numbers[1] };
@@ -48,15 +49,15 @@ Sound readSound (const juce::File& file)
     const auto sound = readWav (file);
     const auto ratio = sound.sampleRate / SoundThread::sampleRate;
     const auto length = static_cast<int> (sound.samples.getNumSamples() / ratio);
-    Sound played { { sound.samples.getNumChannels(), length }, SoundThread::sampleRate };
-    for (int channel = 0; channel < played.samples.getNumChannels(); ++channel)
+    Sound resampled { { sound.samples.getNumChannels(), length }, SoundThread::sampleRate };
+    for (int channel = 0; channel < resampled.samples.getNumChannels(); ++channel)
         juce::LagrangeInterpolator().process (ratio,
                                               sound.samples.getReadPointer (channel),
-                                              played.samples.getWritePointer (channel),
+                                              resampled.samples.getWritePointer (channel),
                                               length,
                                               sound.samples.getNumSamples(),
                                               0);
-    return played;
+    return resampled;
 }
 
 void savePicture (const juce::Image& picture, const juce::File& file)
@@ -69,86 +70,89 @@ void savePicture (const juce::Image& picture, const juce::File& file)
 
 Step parseStep (const juce::var& step, AmpProcessor& amp)
 {
-    const auto has = [&] (const char* what) { return step.hasProperty (what); };
+    const auto has = [&] (const char* key) { return step.hasProperty (key); };
 
     if (has ("click"))
     {
         const auto button = step["button"] == "right" ? InputSimulator::right : InputSimulator::left;
         const int count = step.getProperty ("count", 1);
-        return [=, at = parsePlace (step["click"])] (Session& session) { session.window.click (at, button, count); };
+        return [=, position = parsePosition (step["click"])] (Context& context)
+        { context.window.click (position, button, count); };
     }
     if (has ("drag"))
-        return [way = parseNumbers (step["drag"], 4)] (Session& session) {
-            session.window.drag ({ way[0], way[1] }, { way[2], way[3] });
+        return [points = parseNumbers (step["drag"], 4)] (Context& context) {
+            context.window.drag ({ points[0], points[1] }, { points[2], points[3] });
         };
     if (has ("hover"))
-        return [at = parsePlace (step["hover"])] (Session& session) { session.window.hover (at); };
+        return [position = parsePosition (step["hover"])] (Context& context) { context.window.hover (position); };
     if (has ("wheel"))
-        return [turn = parseNumbers (step["wheel"], 3)] (Session& session) {
-            session.window.wheel ({ turn[0], turn[1] }, juce::roundToInt (turn[2]));
+        return [values = parseNumbers (step["wheel"], 3)] (Context& context) {
+            context.window.wheel ({ values[0], values[1] }, juce::roundToInt (values[2]));
         };
     if (has ("drop"))
     {
         juce::StringArray files;
         for (int i = 0; i < step["files"].size(); ++i)
             files.add (fileAt (step["files"][i]).getFullPathName());
-        return [files, at = parsePlace (step["drop"])] (Session& session) { session.window.drop (at, files); };
+        return [files, position = parsePosition (step["drop"])] (Context& context)
+        { context.window.drop (position, files); };
     }
     if (has ("keys"))
-        return [keys = InputSimulator::keysOf (step["keys"])] (Session& session)
+        return [keys = InputSimulator::keysOf (step["keys"])] (Context& context)
         {
-            session.window.hold (keys, true);
-            session.window.hold (keys, false);
+            context.window.setKeys (keys, true);
+            context.window.setKeys (keys, false);
         };
     if (has ("type"))
-        return [text = step["type"].toString()] (Session& session) { session.window.type (text); };
+        return [text = step["type"].toString()] (Context& context) { context.window.type (text); };
     if (has ("wait"))
-        return [time = std::chrono::duration<double> (step["wait"])] (Session& session) { session.window.wait (time); };
+        return [time = std::chrono::duration<double> (step["wait"])] (Context& context) { context.window.wait (time); };
     if (has ("play"))
-        return [sound = readSound (fileAt (step["play"]))] (Session& session) { session.sound.play (sound); };
+        return [sound = readSound (fileAt (step["play"]))] (Context& context) { context.sound.play (sound); };
     if (has ("set"))
     {
         std::vector<Setting> settings;
         if (auto* values = step["set"].getDynamicObject())
             for (const auto& [id, value] : values->getProperties())
                 settings.push_back (parseSetting (amp, id + "=" + value.toString()));
-        return [settings] (Session&)
+        return [settings] (Context&)
         {
             for (const auto& setting : settings)
                 setting.apply();
         };
     }
     if (has ("size"))
-        return [size = parsePlace (step["size"]).roundToInt()] (Session& session)
-        { session.window.resize (size.x, size.y); };
+        return [size = parsePosition (step["size"]).roundToInt()] (Context& context)
+        { context.window.resize (size.x, size.y); };
     if (has ("picture"))
-        return [file = fileAt (step["picture"])] (Session& session) { savePicture (session.window.picture(), file); };
+        return [file = fileAt (step["picture"])] (Context& context)
+        { savePicture (context.window.takeScreenshot(), file); };
     if (has ("look"))
-        return [] (Session& session)
+        return [] (Context& context)
         {
-            const auto& window = session.window.getWindow();
-            session.looks.add (object ({ { "editor", juce::Array<juce::var> { window.getWidth(), window.getHeight() } },
+            const auto& window = context.window.getWindow();
+            context.looks.add (object ({ { "editor", juce::Array<juce::var> { window.getWidth(), window.getHeight() } },
                                          { "components", describeComponents (window) },
-                                         { "parameters", parametersOf (session.amp) },
-                                         { "state", stateOf (session.amp) } }));
+                                         { "parameters", parametersOf (context.amp) },
+                                         { "state", stateOf (context.amp) } }));
         };
-    throw CommandError ("no such step: " + juce::JSON::toString (step, true));
+    throw CommandError ("unknown step: " + juce::JSON::toString (step, true));
 }
 
 std::vector<Step> parseScript (const juce::File& file, AmpProcessor& amp)
 {
     const auto script = juce::JSON::parse (file);
     if (! script.isArray())
-        throw CommandError ("not a list of steps: " + file.getFullPathName());
+        throw CommandError ("not a JSON array of steps: " + file.getFullPathName());
 
     std::vector<Step> steps;
     for (const auto& step : *script.getArray())
         steps.push_back (
-            [modifiers = InputSimulator::keysOf (step["with"]), act = parseStep (step, amp)] (Session& session)
+            [modifiers = InputSimulator::keysOf (step["with"]), perform = parseStep (step, amp)] (Context& context)
             {
-                session.window.hold (modifiers, true);
-                act (session);
-                session.window.hold (modifiers, false);
+                context.window.setKeys (modifiers, true);
+                perform (context);
+                context.window.setKeys (modifiers, false);
             });
     return steps;
 }
@@ -167,21 +171,21 @@ juce::var runWindow (const Arguments& arguments)
     const auto steps = parseScript (arguments.file (0), amp);
     const auto size = juce::StringArray::fromTokens (arguments.option ("size", {}), "x", {});
 
-    Session session { amp, WindowDriver (amp), SoundThread (amp), {} };
+    Context context { amp, WindowDriver (amp), SoundThread (amp), {} };
     if (! size.isEmpty())
-        session.window.resize (size[0].getIntValue(), size[1].getIntValue());
-    session.window.show();
+        context.window.resize (size[0].getIntValue(), size[1].getIntValue());
+    context.window.show();
 
-    const auto settle = [&] { session.window.settle ([&] { return amp.isIdle(); }); };
+    const auto settle = [&] { context.window.settle ([&] { return amp.isIdle(); }); };
     settle();
     for (const auto& step : steps)
     {
-        step (session);
+        step (context);
         settle();
     }
 
     saveState (amp, arguments);
-    return object ({ { "looks", session.looks } });
+    return object ({ { "looks", context.looks } });
 }
 
 } // namespace wrenamp::probe

@@ -38,7 +38,7 @@ public:
 
 WindowDriver::WindowDriver (juce::AudioProcessor& processor) : window (std::make_unique<Window> (processor))
 {
-    // Shorter than the pause after each step, so that the clicks of two steps are not a double click.
+    // The pause after each step is longer, so that the clicks of two steps never count as a double click.
     juce::MouseEvent::setDoubleClickTimeout (250);
 }
 
@@ -70,79 +70,79 @@ void WindowDriver::wait (std::chrono::duration<double> time)
 
 void WindowDriver::settle (const std::function<bool()>& isIdle)
 {
-    auto calmSince = std::chrono::steady_clock::now();
-    for (auto windows = 0; std::chrono::steady_clock::now() - calmSince < 300ms; wait (5ms))
+    auto idleSince = std::chrono::steady_clock::now();
+    for (auto numWindows = 0; std::chrono::steady_clock::now() - idleSince < 300ms; wait (5ms))
     {
-        // A new menu ignores clicks for a quarter of a second.
-        const auto before = std::exchange (windows, juce::Desktop::getInstance().getNumComponents());
-        if (! hasFocus() || windows != before || ! isIdle())
-            calmSince = std::chrono::steady_clock::now();
+        // Start again when a window has opened: a new menu ignores clicks for a quarter of a second.
+        const auto previousNumWindows = std::exchange (numWindows, juce::Desktop::getInstance().getNumComponents());
+        if (! ensureFocus() || numWindows != previousNumWindows || ! isIdle())
+            idleSince = std::chrono::steady_clock::now();
     }
 }
 
-void WindowDriver::hover (Place place)
+void WindowDriver::hover (Position position)
 {
-    simulator.moveTo (onDisplay (place));
+    simulator.moveTo (toDisplay (position));
     wait (10ms);
 }
 
-void WindowDriver::click (Place place, InputSimulator::Button button, int count)
+void WindowDriver::click (Position position, InputSimulator::Button button, int count)
 {
-    hover (place);
+    hover (position);
     for (int i = 0; i < 2 * count; ++i)
     {
-        simulator.press (button, i % 2 == 0);
+        simulator.set (button, i % 2 == 0);
         wait (10ms);
     }
 }
 
-void WindowDriver::drag (Place from, Place to)
+void WindowDriver::drag (Position from, Position to)
 {
     hover (from);
-    simulator.press (InputSimulator::left, true);
+    simulator.set (InputSimulator::left, true);
     wait (10ms);
 
     // Relative movements, because some controls move the pointer elsewhere while they are dragged.
-    const auto way = onDisplay (to) - onDisplay (from);
-    const auto steps = 1 + way.getDistanceFromOrigin() / 4;
+    const auto distance = toDisplay (to) - toDisplay (from);
+    const auto steps = 1 + distance.getDistanceFromOrigin() / 4;
     for (int i = 1; i <= steps; ++i)
     {
-        simulator.moveBy (way * i / steps - way * (i - 1) / steps);
+        simulator.moveBy (distance * i / steps - distance * (i - 1) / steps);
         wait (1ms);
     }
-    simulator.press (InputSimulator::left, false);
+    simulator.set (InputSimulator::left, false);
 }
 
-void WindowDriver::wheel (Place place, int notches)
+void WindowDriver::wheel (Position position, int notches)
 {
     for (int i = 0; i < std::abs (notches); ++i)
-        click (place, notches > 0 ? InputSimulator::wheelAway : InputSimulator::wheelNear, 1);
+        click (position, notches > 0 ? InputSimulator::wheelUp : InputSimulator::wheelDown, 1);
 }
 
-void WindowDriver::drop (Place place, const juce::StringArray& files)
+void WindowDriver::drop (Position position, const juce::StringArray& files)
 {
-    const auto target = onDisplay (place);
-    const auto* under = juce::Desktop::getInstance().findComponentAt (target);
-    if (under == nullptr)
+    const auto target = toDisplay (position);
+    const auto* component = juce::Desktop::getInstance().findComponentAt (target);
+    if (component == nullptr)
         return;
 
     juce::ComponentPeer::DragInfo drag;
     drag.files = files;
-    drag.position = under->getTopLevelComponent()->getLocalPoint (nullptr, target);
+    drag.position = component->getTopLevelComponent()->getLocalPoint (nullptr, target);
 
-    // When no component accepts the files, end the drag. JUCE would otherwise not look for a target at the next one.
-    auto& peer = *under->getPeer();
+    // When no component accepts the files, end this drag. Otherwise, JUCE would not look for a target in the next drag.
+    auto& peer = *component->getPeer();
     if (peer.handleDragMove (drag))
         peer.handleDragDrop (drag);
     else
         peer.handleDragExit (drag);
 }
 
-void WindowDriver::hold (const Keys& keys, bool down)
+void WindowDriver::setKeys (const Keys& keys, bool areDown)
 {
     for (const auto key : keys)
     {
-        simulator.press (key, down);
+        simulator.set (key, areDown);
         wait (5ms);
     }
 }
@@ -156,9 +156,9 @@ void WindowDriver::type (const juce::String& text)
     }
 }
 
-juce::Image WindowDriver::picture()
+juce::Image WindowDriver::takeScreenshot()
 {
-    return simulator.picture (window->getScreenBounds());
+    return simulator.takeScreenshot (window->getScreenBounds());
 }
 
 const juce::Component& WindowDriver::getWindow() const
@@ -166,14 +166,14 @@ const juce::Component& WindowDriver::getWindow() const
     return *window;
 }
 
-juce::Point<int> WindowDriver::onDisplay (Place place) const
+juce::Point<int> WindowDriver::toDisplay (Position position) const
 {
-    return window->localPointToGlobal (place).roundToInt();
+    return window->localPointToGlobal (position).roundToInt();
 }
 
 /** Returns true when one of our windows has the keyboard focus. Otherwise gives the focus to the main window: without a
     window manager, nothing else does so after a window has opened or closed. */
-bool WindowDriver::hasFocus()
+bool WindowDriver::ensureFocus()
 {
     for (int i = 0; i < juce::ComponentPeer::getNumPeers(); ++i)
         if (juce::ComponentPeer::getPeer (i)->isFocused())

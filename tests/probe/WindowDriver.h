@@ -12,12 +12,12 @@
 namespace wrenamp::probe
 {
 
-/** Opens a processor's editor in a window and operates it with simulated mouse and keyboard events. Places are in
+/** Opens a processor's editor in a window and operates it with simulated mouse and keyboard events. Positions are in
     pixels, relative to the top left corner of the editor. */
 class WindowDriver
 {
 public:
-    using Place = juce::Point<float>;
+    using Position = juce::Point<float>;
     using Keys = std::vector<InputSimulator::Key>;
 
     /** The processor must outlive this object. */
@@ -28,29 +28,30 @@ public:
     void resize (int width, int height);
     void show();
 
-    /** Handles messages for this time. */
+    /** Runs the message loop for this time. */
     void wait (std::chrono::duration<double>);
-    /** Waits until no window opens or closes any more, the condition holds, and another 0.3 s have passed. */
+    /** Waits until `isIdle` has been true for 0.3 s, in which no window opened or closed. */
     void settle (const std::function<bool()>& isIdle);
 
-    void hover (Place);
-    void click (Place, InputSimulator::Button, int count);
-    void drag (Place from, Place to);
-    void wheel (Place, int notches);
-    void drop (Place, const juce::StringArray& files);
-    void hold (const Keys&, bool down);
+    void hover (Position);
+    void click (Position, InputSimulator::Button, int count);
+    void drag (Position from, Position to);
+    void wheel (Position, int notches);
+    void drop (Position, const juce::StringArray& files);
+    /** Presses or releases several keys. */
+    void setKeys (const Keys&, bool areDown);
     void type (const juce::String&);
 
     /** Returns a screenshot of the editor, with everything that is in front of it. */
-    juce::Image picture();
+    juce::Image takeScreenshot();
     /** Returns the window, which is as large as the editor. */
     const juce::Component& getWindow() const;
 
 private:
     class Window;
 
-    juce::Point<int> onDisplay (Place) const;
-    bool hasFocus();
+    juce::Point<int> toDisplay (Position) const;
+    bool ensureFocus();
 
     InputSimulator simulator;
     std::unique_ptr<Window> window;

@@ -34,7 +34,7 @@ refuse "$1" window steps.json
 "$1" chain in.wav out.wav --settle=0 --save-state=state.xml >before &&
     "$1" chain in.wav out.wav --settle=0 --state=state.xml --set=cab_ir=5 >after || failed=1
 if ! grep -q cab_ir_user before || grep -q cab_ir_user after; then
-    echo "--set=cab_ir did not replace the cabinet of --state"
+    echo "--set=cab_ir=5 did not replace the cabinet of --state"
     failed=1
 fi
 
@@ -43,7 +43,7 @@ fi
 coproc display { exec Xvfb -displayfd 1 -nolisten tcp 2>/dev/null; }
 trap 'kill "$display_PID"; rm -rf "$folder"' EXIT
 read -r -t 30 -u "${display[0]}" number
-# The tooltip of the drive's level display appears although its text changes.
+# The pointer rests on the drive's level display. Its tooltip must appear although its text changes all the time.
 echo '[{"drag": [20, 274, 20, 40]}, {"click": [396, 44]}, {"keys": "g"}, {"set": {"drive_present": 1}},
        {"play": "in.wav"}, {"hover": [320, 120]}, {"wait": 0.8}, {"look": true}]' >steps.json
 DISPLAY=:$number "$1" window steps.json >answer || failed=1
