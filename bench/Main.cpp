@@ -15,7 +15,7 @@ int main (int argc, char** argv)
     // When this function is set, JUCE ignores X11 errors. Otherwise Xlib would end the process.
     juce::JUCEApplicationBase::createInstance = []() -> juce::JUCEApplicationBase* { return nullptr; };
     const juce::ScopedJuceInitialiser_GUI framework;
-    const juce::ScopedNoDenormals flushed; // as the audio thread runs
+    const juce::ScopedNoDenormals noDenormals; // as on the audio thread
     benchmark::RunSpecifiedBenchmarks();
     return 0;
 }

@@ -5,7 +5,8 @@
 namespace wrenamp::bench
 {
 
-/** Returns the processor time that the calling thread spends on `work`. The load of other programs does not count. */
+/** Runs `work` and returns the processor time that the calling thread spent on it. The time in which other programs
+    used the processor is not included. */
 template <typename Work>
 double secondsOf (const Work& work)
 {

@@ -8,21 +8,22 @@ namespace
 {
 using namespace wrenamp::analysis::test;
 
-/** One tick of the tuner, with 1/30 s of new input from a string that rings. */
+/** Measures one tick of the tuner, with 1/30 s of new input from a sustained string. */
 void tick (benchmark::State& state, int display)
 {
     const auto rate = static_cast<double> (state.range (0));
     TunerBench bench (rate);
     bench.settings.display = display;
     auto sound = silence (1.0, rate);
-    pluck (sound, rate, { .hz = 90.0, .dampingPerSecond = 0.0 }); // three periods in 1/30 s, so the sound repeats
+    pluck (sound, rate, { .hz = 90.0, .dampingPerSecond = 0.0 }); // three whole periods in 1/30 s
     bench.feed (sound);
 
     for ([[maybe_unused]] auto _ : state)
     {
         state.PauseTiming();
-        const auto newest = static_cast<int> (rate / 30.0);
-        bench.ring.write (sound.data() + sound.size() - newest, newest);
+        // The same samples continue the sound without a jump, because they contain whole periods.
+        const auto numNew = static_cast<int> (rate / 30.0);
+        bench.ring.write (sound.data() + sound.size() - numNew, numNew);
         bench.startMs += 33;
         state.ResumeTiming();
         bench.tuner.tick (bench.settings, true, rate, bench.startMs, bench.ring);
@@ -31,8 +32,8 @@ void tick (benchmark::State& state, int display)
 BENCHMARK_CAPTURE (tick, needle, wrenamp::analysis::Tuner::Needle)->Name ("Tuner/needle")->Arg (48000)->Arg (192000);
 BENCHMARK_CAPTURE (tick, strobe, wrenamp::analysis::Tuner::Strobe)->Name ("Tuner/strobe")->Arg (48000)->Arg (192000);
 
-/** Three seconds of a strummed chord of six strings. The message thread is blocked for as long as the longest tick
-    takes. */
+/** Measures the tuner during three seconds of a strummed chord of six strings. "longestTickMs" is the longest time for
+    which the tuner blocks the message thread. */
 void strum (benchmark::State& state)
 {
     auto sound = silence (3.0, 48000.0);
@@ -44,13 +45,14 @@ void strum (benchmark::State& state)
     {
         TunerBench bench;
         bench.settings.display = wrenamp::analysis::Tuner::Poly;
-        auto last = std::chrono::steady_clock::now();
+        auto previousTick = std::chrono::steady_clock::now();
         bench.feed (sound,
                     [&]
                     {
                         const auto now = std::chrono::steady_clock::now();
-                        longest = std::max (longest, std::chrono::duration<double, std::milli> (now - last).count());
-                        last = now;
+                        longest =
+                            std::max (longest, std::chrono::duration<double, std::milli> (now - previousTick).count());
+                        previousTick = now;
                     });
     }
     state.counters["longestTickMs"] = longest;

@@ -9,18 +9,18 @@ namespace wrenamp
 namespace
 {
 
-/** Renders a cabinet design with two microphones, as the program does after a knob was turned. */
+/** Measures how long a cabinet design with two microphones takes to render, as after each change of a knob. */
 void renderDesign (benchmark::State& benchmark, int kind, const char* name)
 {
     const auto& designs = cabir::presets::factoryEntries (*cabir::presets::userLibrary (kind, {}));
     const auto design = std::ranges::find (designs, juce::String::fromUTF8 (name), &device::Cabinets::Cabinet::name);
     if (design == designs.end())
-        return benchmark.SkipWithError ("no such design");
+        return benchmark.SkipWithError ("the design is missing");
 
     for ([[maybe_unused]] const auto run : benchmark)
     {
-        cabir::synth::PairRenderer nothingCached;
-        benchmark::DoNotOptimize (renderCabIr (nothingCached, design->state, false));
+        cabir::synth::PairRenderer renderer; // new each time, because it caches results
+        benchmark::DoNotOptimize (renderCabIr (renderer, design->state, false));
     }
 }
 

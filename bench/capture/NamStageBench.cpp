@@ -9,8 +9,8 @@ namespace
 {
 using mossgate::nam::NamStage;
 
-/** Measures the overhead of the stage, including resampling: the time for one second of sound, relative to that of the
-    model alone. */
+/** Measures the overhead of the stage, which includes resampling. "stage/model" is the time that the stage takes for
+    one second of sound, divided by the time that the model alone takes for it. */
 void costOfTheStage (benchmark::State& state)
 {
     const auto rate = static_cast<double> (state.range (0));
@@ -25,12 +25,12 @@ void costOfTheStage (benchmark::State& state)
     NamStage stage;
     stage.prepare (rate, blockSize, 1);
     if (! stage.loadModelFromMemory (capture.data(), capture.size(), 0.0f))
-        return state.SkipWithError ("cannot load");
+        return state.SkipWithError ("the capture cannot be loaded");
 
     std::vector<float> input (blockSize, 0.1f), output (blockSize);
     float *in = input.data(), *out = output.data();
     using Clock = std::chrono::steady_clock;
-    Clock::duration bare {}, hosted {};
+    Clock::duration modelTime {}, stageTime {};
     for ([[maybe_unused]] auto _ : state)
     {
         const auto start = Clock::now();
@@ -38,11 +38,11 @@ void costOfTheStage (benchmark::State& state)
         const auto middle = Clock::now();
         std::fill (output.begin(), output.end(), 0.1f);
         stage.process (&out, 1, blockSize, true);
-        hosted += Clock::now() - middle;
-        bare += middle - start;
+        stageTime += Clock::now() - middle;
+        modelTime += middle - start;
     }
-    state.counters["stage/model"] = std::chrono::duration<double> (hosted).count() * rate
-                                    / (std::chrono::duration<double> (bare).count() * 48000.0);
+    state.counters["stage/model"] = std::chrono::duration<double> (stageTime).count() * rate
+                                    / (std::chrono::duration<double> (modelTime).count() * 48000.0);
 }
 BENCHMARK (costOfTheStage)
     ->Name ("NamStage/costOfTheStage")

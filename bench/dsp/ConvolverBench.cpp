@@ -28,31 +28,31 @@ std::vector<float> noise (int length, float amplitude)
     return samples;
 }
 
-/** Measures a convolver that processes blocks of a fixed length. Live sound depends on the longest callback and not on
-    the mean. The work of a partitioned convolver repeats after `pattern` samples. The shortest time at each position of
-    the pattern is its real cost, and the longest of these is the worst callback. The time column is processor time,
-    which includes any threads of the convolver. */
+/** Measures a convolver that processes blocks of a fixed length. For live sound, the slowest callback matters and not
+    the mean. A partitioned convolver does the same work again after `period` samples. Each block of this period is
+    measured many times, and its shortest time counts, because other programs cause the longer ones. "worst_us" is the
+    result of the slowest block. The column "CPU" includes the threads of the convolver. */
 template <typename Process>
 void measure (benchmark::State& state, int length, int blockSize, Process process)
 {
-    constexpr auto pattern = 8192;
+    constexpr auto period = 8192;
     const auto input = noise (blockSize, 0.01f);
     auto block = input;
 
-    // Fill the convolver first: it skips all blocks that no input has reached yet.
-    for (int done = 0; done < length + 2 * pattern; done += blockSize)
+    // Fill the convolver first, because it skips the parts of the impulse response that no input has reached yet.
+    for (int done = 0; done < length + 2 * period; done += blockSize)
         process (block.data());
 
-    std::vector<double> nanoseconds (static_cast<size_t> (pattern / blockSize), 1e12);
-    size_t place = 0;
+    std::vector<double> nanoseconds (static_cast<size_t> (period / blockSize), 1e12);
+    size_t index = 0;
     for ([[maybe_unused]] auto _ : state)
     {
         block = input;
         const auto start = std::chrono::steady_clock::now();
         process (block.data());
         const std::chrono::duration<double, std::nano> taken = std::chrono::steady_clock::now() - start;
-        nanoseconds[place] = std::min (nanoseconds[place], taken.count());
-        place = (place + 1) % nanoseconds.size();
+        nanoseconds[index] = std::min (nanoseconds[index], taken.count());
+        index = (index + 1) % nanoseconds.size();
     }
 
     std::sort (nanoseconds.begin(), nanoseconds.end());
@@ -84,8 +84,8 @@ void arguments (benchmark::internal::Benchmark* convolver)
 BENCHMARK (convolve)->Name ("Convolver/ours")->Apply (arguments);
 
 #ifdef WREN_HAS_ZITA_CONVOLVER
-/** An established convolver for comparison, which processes long blocks on separate threads. The instances are kept
-    until the program ends, because the library sometimes waits for ever for its threads to stop. */
+/** Returns a convolver of the zita-convolver library for comparison. It processes long blocks on separate threads. The
+    instances are never deleted, because the library sometimes waits forever for its threads to stop. */
 Convproc* zitaConvolver (int length, unsigned int blockSize)
 {
     static std::map<std::pair<int, unsigned int>, Convproc*> convolvers;
@@ -133,7 +133,7 @@ void convertRate (benchmark::State& state)
 }
 BENCHMARK (convertRate)->Name ("resample/fiveSeconds")->Unit (benchmark::kMillisecond);
 
-/** One step of a knob that filters the impulse response. */
+/** Measures one step of a knob that filters the impulse response. */
 void shapeResponse (benchmark::State& state)
 {
     wrenamp::dsp::CabConvolver cabinet;

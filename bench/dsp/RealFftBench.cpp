@@ -6,11 +6,11 @@ namespace
 {
 using wrenamp::dsp::RealFft;
 
-void transformThereAndBack (benchmark::State& state)
+void forwardAndInverse (benchmark::State& state)
 {
     RealFft fft;
     if (! fft.setSize (static_cast<int> (state.range (0))))
-        return state.SkipWithError ("no transform of this length");
+        return state.SkipWithError ("this length is not supported");
 
     wrenamp::dsp::AlignedVector<float> samples (static_cast<size_t> (state.range (0)), 0.1f), spectrum = samples;
     for ([[maybe_unused]] auto _ : state)
@@ -20,5 +20,5 @@ void transformThereAndBack (benchmark::State& state)
         benchmark::DoNotOptimize (samples.data());
     }
 }
-BENCHMARK (transformThereAndBack)->Name ("RealFft/thereAndBack")->RangeMultiplier (2)->Range (256, 4096);
+BENCHMARK (forwardAndInverse)->Name ("RealFft/forwardAndInverse")->RangeMultiplier (2)->Range (256, 4096);
 } // namespace

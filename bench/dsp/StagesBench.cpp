@@ -14,8 +14,8 @@ namespace wrenamp
 
 namespace
 {
-/** Plays stereo sound in blocks of 64 samples. "core_%" is the share of a processor core that this takes in real
-    time. */
+/** Plays stereo sound through the stages in blocks of 64 samples. "core_%" is the load of a processor core in percent
+    when this runs in real time. */
 void play (benchmark::State& state, const std::vector<test::StageRow>& rows)
 {
     constexpr auto blockLength = 64;
@@ -46,14 +46,14 @@ void play (benchmark::State& state, const std::vector<test::StageRow>& rows)
 
 const auto registered = []
 {
-    std::vector<test::StageRow> together;
+    std::vector<test::StageRow> allStages;
     for (const auto& row : test::dspStages())
     {
         benchmark::RegisterBenchmark ((std::string ("dsp/") + row.name).c_str(), play, std::vector { row });
         if (! row.alternative)
-            together.push_back (row);
+            allStages.push_back (row);
     }
-    benchmark::RegisterBenchmark ("dsp/AllStages", play, together);
+    benchmark::RegisterBenchmark ("dsp/AllStages", play, allStages);
     return true;
 }();
 } // namespace

@@ -15,8 +15,9 @@ namespace
 
 using namespace wrenamp;
 
-/** Compares the complete amplifier, with one capture and a cabinet of 0.1 s, to the sum of its stages. Both play each
-    block in turn, so that other load on the machine affects both. */
+/** Compares the time of the complete signal chain, with one capture and a cabinet of 0.1 s, with the total time of its
+    stages when they run alone. Each block is played first by the chain and then by the stages, so that other programs
+    disturb both measurements equally. */
 void costOfTheChain (benchmark::State& state)
 {
     constexpr auto blockSize = bench::PreparedAmp::blockSize;
@@ -29,7 +30,7 @@ void costOfTheChain (benchmark::State& state)
     mossgate::nam::NamStage captureStage;
     captureStage.prepare (48000.0, blockSize, 1);
     if (! captureStage.loadModelFromMemory (capture.data(), capture.size(), 0.0f))
-        return state.SkipWithError ("cannot load");
+        return state.SkipWithError ("the capture cannot be loaded");
 
     std::vector<test::PlayableStage> stages;
     for (const auto& row : test::dspStages())
@@ -43,39 +44,39 @@ void costOfTheChain (benchmark::State& state)
     std::vector<float> left (blockSize), right (blockSize);
     float* const channels[] = { left.data(), right.data() };
     std::size_t position = 0;
-    const auto takeSound = [&]
+    const auto fillBlock = [&]
     {
         for (auto* channel : channels)
             std::copy_n (sound.data() + position, blockSize, channel);
     };
 
-    // Each block is played many times, and the shortest time counts. Other programs cause the longer ones.
-    std::vector<double> blocks (numBlocks, 1.0), stagesOfBlocks (numBlocks, 1.0);
+    // Each block is played many times, and the shortest time counts. Other programs cause the longer times.
+    std::vector<double> chainSeconds (numBlocks, 1.0), stagesSeconds (numBlocks, 1.0);
     for ([[maybe_unused]] auto _ : state)
     {
-        const auto takeBest = [block = position / blockSize] (std::vector<double>& best, double seconds)
-        { best[block] = std::min (best[block], seconds); };
+        const auto keepShortest = [block = position / blockSize] (std::vector<double>& shortest, double seconds)
+        { shortest[block] = std::min (shortest[block], seconds); };
 
-        takeSound();
-        takeBest (blocks, bench::secondsOf ([&] { amp.process (channels); }));
-        takeSound();
-        takeBest (stagesOfBlocks,
-                  bench::secondsOf (
-                      [&]
-                      {
-                          captureStage.process (channels, 1, blockSize, true);
-                          for (const auto& stage : stages)
-                              stage.process (channels, blockSize);
-                      }));
+        fillBlock();
+        keepShortest (chainSeconds, bench::secondsOf ([&] { amp.process (channels); }));
+        fillBlock();
+        keepShortest (stagesSeconds,
+                      bench::secondsOf (
+                          [&]
+                          {
+                              captureStage.process (channels, 1, blockSize, true);
+                              for (const auto& stage : stages)
+                                  stage.process (channels, blockSize);
+                          }));
         position = (position + blockSize) % sound.size();
     }
 
     const auto total = [] (const std::vector<double>& times)
     { return std::accumulate (times.begin(), times.end(), 0.0); };
-    state.counters["chain/stages"] = total (blocks) / total (stagesOfBlocks);
-    state.counters["core_%"] = 100.0 * total (blocks) * 48000.0 / static_cast<double> (sound.size());
-    std::sort (blocks.begin(), blocks.end());
-    state.counters["worst/median"] = blocks.back() / blocks[numBlocks / 2];
+    state.counters["chain/stages"] = total (chainSeconds) / total (stagesSeconds);
+    state.counters["core_%"] = 100.0 * total (chainSeconds) * 48000.0 / static_cast<double> (sound.size());
+    std::sort (chainSeconds.begin(), chainSeconds.end());
+    state.counters["worst/median"] = chainSeconds.back() / chainSeconds[numBlocks / 2];
 }
 BENCHMARK (costOfTheChain)->Name ("Engine/costOfTheChain")->Iterations (2048 * 16);
 

@@ -46,13 +46,13 @@ public:
     {
         std::vector<float> left (blockSize), right (blockSize);
         float* const channels[] = { left.data(), right.data() };
-        for (int calm = 0; calm < 100; ++calm)
+        for (int round = 0; round < 100; ++round)
         {
             amp->tick();
             for (int i = 0; i < 25; ++i)
                 process (channels);
             if (! dispatchMessagesUntil ([this] { return amp->isIdle(); }))
-                throw std::runtime_error ("never idle");
+                throw std::runtime_error ("the amplifier did not finish loading");
         }
     }
 
@@ -75,7 +75,7 @@ public:
             wav.createWriterFor (new juce::FileOutputStream (file), sampleRate, 1, 32, {}, 0));
         if (writer == nullptr || ! writer->writeFromAudioSampleBuffer (response, 0, response.getNumSamples())
             || ! writer->flush() || ! amp->cabinetSync.loadUserIrFile (file))
-            throw std::runtime_error ("no cabinet");
+            throw std::runtime_error ("the cabinet cannot be loaded");
         settle();
     }
 

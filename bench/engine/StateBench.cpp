@@ -7,7 +7,7 @@ namespace
 
 using namespace wrenamp;
 
-/** Loads a different impulse response of five seconds into each of the first snapshots. */
+/** Loads impulse responses of about five seconds into the first snapshots, a different one into each. */
 void loadCabinets (bench::PreparedAmp& amp, int snapshots, double sampleRate)
 {
     for (int slot = 0; slot < snapshots; ++slot)
@@ -17,7 +17,7 @@ void loadCabinets (bench::PreparedAmp& amp, int snapshots, double sampleRate)
     }
 }
 
-/** How long it takes to get the state while a knob moves, with 8 MB of impulse responses in it. */
+/** Measures how long it takes to save the state while a knob moves. The state contains 8 MB of impulse responses. */
 void saveWhileAKnobMoves (benchmark::State& state)
 {
     bench::PreparedAmp amp;
@@ -37,7 +37,7 @@ void saveWhileAKnobMoves (benchmark::State& state)
 }
 BENCHMARK (saveWhileAKnobMoves)->Name ("Engine/saveWhileAKnobMoves")->Unit (benchmark::kMillisecond)->Iterations (200);
 
-/** How long the message thread is blocked while such a state is loaded. */
+/** Measures how long the message thread is blocked while a state with 8 MB of impulse responses is loaded. */
 void loadState (benchmark::State& state)
 {
     bench::PreparedAmp amp;
@@ -57,8 +57,9 @@ void loadState (benchmark::State& state)
 }
 BENCHMARK (loadState)->Name ("Engine/loadState")->Unit (benchmark::kMillisecond)->Iterations (10);
 
-/** How long the message thread is blocked when another cabinet of five seconds is chosen. */
-void chooseALongCabinet (benchmark::State& state)
+/** Measures how long the message thread is blocked when the player selects a snapshot with another cabinet of five
+ * seconds. */
+void selectLongCabinet (benchmark::State& state)
 {
     bench::PreparedAmp amp;
     loadCabinets (amp, 2, 48000.0);
@@ -73,6 +74,6 @@ void chooseALongCabinet (benchmark::State& state)
         state.ResumeTiming();
     }
 }
-BENCHMARK (chooseALongCabinet)->Name ("Engine/chooseALongCabinet")->Unit (benchmark::kMillisecond)->Iterations (20);
+BENCHMARK (selectLongCabinet)->Name ("Engine/selectLongCabinet")->Unit (benchmark::kMillisecond)->Iterations (20);
 
 } // namespace

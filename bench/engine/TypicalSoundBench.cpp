@@ -24,23 +24,24 @@ constexpr std::pair<std::size_t, const char*> slots[] {
     { indexOf (Stage::out), "out" },     { LoadMeter::total, "core_%" },
 };
 
-/** Calculates the load of the latest block from the smoothed mean, which is all that the load meter provides. */
-class NewestLoad
+/** Calculates the load of the latest block. The load meter only provides the smoothed mean, so its smoothing is
+ * reversed. */
+class LatestLoad
 {
 public:
     float next (float mean) noexcept
     {
-        const auto before = std::exchange (last, mean);
-        return before + (mean - before) / 0.08f;
+        const auto previous = std::exchange (previousMean, mean);
+        return previous + (mean - previous) / 0.08f;
     }
 
 private:
-    float last = 0.0f;
+    float previousMean = 0.0f;
 };
 
-/** Measures the share of a processor core that a typical sound takes, in total and for each stage: gate, compressor,
-    drive, one capture, equaliser, delay, reverb, cabinet and limiter. The tuner is on as well. */
-void typicalSound (benchmark::State& state, const std::vector<const char*>& switchedOff, bool paced)
+/** Measures the load of a processor core in percent while a typical sound plays, in total and for each stage: gate,
+    compressor, drive, one capture, equaliser, delay, reverb, cabinet and limiter. The tuner is on as well. */
+void typicalSound (benchmark::State& state, const std::vector<const char*>& switchedOff, bool inRealTime)
 {
     constexpr auto blockSize = bench::PreparedAmp::blockSize;
     bench::PreparedAmp amp (bench::amplifierCapture());
@@ -70,41 +71,43 @@ void typicalSound (benchmark::State& state, const std::vector<const char*>& swit
     std::vector<float> left (blockSize), right (blockSize);
     float* const channels[] = { left.data(), right.data() };
 
-    // Each block is played many times, and the shortest time counts. Other programs cause the longer ones.
-    std::array<std::vector<float>, LoadMeter::slotCount> best;
-    best.fill (std::vector<float> (numBlocks, 100.0f));
-    std::array<NewestLoad, LoadMeter::slotCount> newest;
+    // Each block is played many times, and the shortest time counts. Other programs cause the longer times.
+    std::array<std::vector<float>, LoadMeter::slotCount> shortest;
+    shortest.fill (std::vector<float> (numBlocks, 100.0f));
+    std::array<LatestLoad, LoadMeter::slotCount> latest;
     std::size_t block = 0;
     auto due = Clock::now();
     for ([[maybe_unused]] auto _ : state)
     {
         for (auto* channel : channels)
             std::copy_n (sound.begin() + static_cast<std::ptrdiff_t> (block * blockSize), blockSize, channel);
-        if (paced)
+        if (inRealTime)
             std::this_thread::sleep_until (due += std::chrono::nanoseconds (1'000'000'000ll * blockSize / 48000));
         amp.process (channels);
-        for (std::size_t slot = 0; slot < best.size(); ++slot)
-            best[slot][block] = std::min (best[slot][block], newest[slot].next (amp.amp->meters.load.getMean (slot)));
+        for (std::size_t slot = 0; slot < shortest.size(); ++slot)
+            shortest[slot][block] =
+                std::min (shortest[slot][block], latest[slot].next (amp.amp->meters.load.getMean (slot)));
         block = (block + 1) % numBlocks;
     }
 
     for (const auto& [slot, name] : slots)
-        state.counters[name] = std::accumulate (best[slot].begin(), best[slot].end(), 0.0) / numBlocks;
-    auto& whole = best[LoadMeter::total];
-    std::sort (whole.begin(), whole.end());
-    state.counters["worst/median"] = whole.back() / whole[numBlocks / 2];
+        state.counters[name] = std::accumulate (shortest[slot].begin(), shortest[slot].end(), 0.0) / numBlocks;
+    auto& total = shortest[LoadMeter::total];
+    std::sort (total.begin(), total.end());
+    state.counters["worst/median"] = total.back() / total[numBlocks / 2];
 }
 
 const auto registered = []
 {
-    const auto add = [] (const char* name, std::vector<const char*> switchedOff, bool paced)
+    const auto add = [] (const char* name, std::vector<const char*> switchedOff, bool inRealTime)
     {
-        benchmark::RegisterBenchmark (name, [=] (benchmark::State& state) { typicalSound (state, switchedOff, paced); })
-            ->Iterations (12 * 2048); // the same for all, because more repetitions find shorter times
+        benchmark::RegisterBenchmark (name,
+                                      [=] (benchmark::State& state) { typicalSound (state, switchedOff, inRealTime); })
+            ->Iterations (12 * 2048); // the same for all: more repetitions would find shorter times
     };
     add ("Engine/typicalSound", {}, false);
-    // In real time, as with a sound device: between two blocks, other programs use the processor and its caches.
-    add ("Engine/typicalSoundByTheClock", {}, true);
+    // With pauses between the blocks, as with a sound device. Other programs then use the processor and its caches.
+    add ("Engine/typicalSoundInRealTime", {}, true);
     add ("Engine/typicalSoundStagesOff",
          { ids::compOn, ids::driveOn, ids::preampOn, ids::delayOn, ids::reverbOn, ids::limiterOn },
          false);

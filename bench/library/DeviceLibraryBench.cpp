@@ -10,7 +10,8 @@ using wrenamp::device::DeviceLibrary;
 namespace
 {
 
-/** A home folder with 500 captures of 300 kB, similar to those that trainers write. */
+/** A home folder with 500 captures of 300 kB each. They have the same structure as the files of common training
+ * programs. */
 class Captures
 {
 public:
@@ -38,22 +39,22 @@ void scan()
     benchmark::DoNotOptimize (DeviceLibrary::scan ("WrenAmp", DeviceLibrary::Slot::Any, true));
 }
 
-void listCapturesFirst (benchmark::State& state)
+void scanWithoutCache (benchmark::State& state)
 {
     const Captures captures;
     for (auto _ : state)
         scan();
 }
-// Each repetition starts with a new home folder. Its only iteration therefore measures a start without a cache.
-BENCHMARK (listCapturesFirst)->Iterations (1)->Repetitions (5)->Unit (benchmark::kMillisecond);
+// Each repetition starts with a new home folder, and a second iteration would find the cache of the first.
+BENCHMARK (scanWithoutCache)->Iterations (1)->Repetitions (5)->Unit (benchmark::kMillisecond);
 
-void listCapturesAgain (benchmark::State& state)
+void scanWithCache (benchmark::State& state)
 {
     const Captures captures;
     scan();
     for (auto _ : state)
         scan();
 }
-BENCHMARK (listCapturesAgain)->Unit (benchmark::kMillisecond);
+BENCHMARK (scanWithCache)->Unit (benchmark::kMillisecond);
 
 } // namespace

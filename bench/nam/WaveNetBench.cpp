@@ -52,7 +52,8 @@ double multiplyAddsPerSample (const std::vector<LayerArrayParams>& shape)
     return count - unused * unused;
 }
 
-// Measures the peak performance of a core, with enough independent sums to keep all its multipliers busy.
+// Defines a function that returns the highest number of multiply-adds per second of a core. Ten independent sums keep
+// all multipliers busy.
 #define DEFINE_PEAK(name, processor, lanes)                                                                            \
     __attribute__ ((target (processor))) double name()                                                                 \
     {                                                                                                                  \
@@ -91,8 +92,9 @@ double peakOf (const kernels::KernelSet& version)
     return 0.0;
 }
 
-/** The counter "share" compares the model's multiply-adds to the highest possible number, which is measured at the same
-    time. "load" is the share of a core that the model takes at 48 kHz. */
+/** Measures a model of usual size. "load" is the fraction of a processor core that the model needs at 48 kHz.
+    "efficiency" is the number of its multiply-adds per second, divided by the highest number that the core can reach.
+    */
 void runWaveNet (benchmark::State& state, const kernels::KernelSet& version)
 {
     const auto shape = referenceShape();
@@ -129,7 +131,7 @@ void runWaveNet (benchmark::State& state, const kernels::KernelSet& version)
     }
 
     if (bestPeak > 0.0)
-        state.counters["share"] = bestRate * multiplyAddsPerSample (shape) / bestPeak;
+        state.counters["efficiency"] = bestRate * multiplyAddsPerSample (shape) / bestPeak;
     state.counters["load"] = 48000.0 / bestRate;
 }
 

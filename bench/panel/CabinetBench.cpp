@@ -6,8 +6,8 @@
 namespace
 {
 
-/** Five seconds at 768 kHz, the longest response that a cabinet plays. */
-juce::MemoryBlock longestResponse()
+/** Returns a WAV file of five seconds at 768 kHz, the longest impulse response that a cabinet accepts. */
+juce::MemoryBlock longestImpulseResponse()
 {
     juce::AudioBuffer<float> sound (1, 5 * 768000);
     juce::Random random (1);
@@ -22,16 +22,17 @@ juce::MemoryBlock longestResponse()
     return bytes;
 }
 
-/** One of the 60 frames per second while the picture of the impulse response zooms. */
+/** Measures the calculation for one frame while the display of the impulse response zooms, with 60 frames per second.
+ */
 void responseZoomStep (benchmark::State& state)
 {
-    const mossgate::appkit::IrEnvelope envelope (longestResponse());
+    const mossgate::appkit::IrEnvelope envelope (longestImpulseResponse());
     std::vector<float> bins (512);
-    auto part = 5000.0;
+    auto visibleMs = 5000.0;
     for (auto _ : state)
     {
-        part = part > 20.0 ? part * 0.9 : 5000.0;
-        envelope.overview (part, bins);
+        visibleMs = visibleMs > 20.0 ? visibleMs * 0.9 : 5000.0;
+        envelope.overview (visibleMs, bins);
         benchmark::DoNotOptimize (bins.data());
     }
 }

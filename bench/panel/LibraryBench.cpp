@@ -7,7 +7,7 @@
 namespace
 {
 
-/** A library of 5,000 impulse responses in one folder, displayed in the size that it has on the set-up page. */
+/** A folder of 5,000 impulse responses, and the list that displays it on the set-up page. */
 class LargeLibrary
 {
 public:
@@ -61,10 +61,10 @@ void resizeLibraryOf5000 (benchmark::State& state)
 {
     const LargeLibrary library;
     const auto view = library.open();
-    int wider = 0;
+    int extraWidth = 0;
     for (auto _ : state)
     {
-        view->setSize (400 + (wider = (wider + 1) % 50), 500);
+        view->setSize (400 + (extraWidth = (extraWidth + 1) % 50), 500);
         LargeLibrary::draw (*view);
     }
 }

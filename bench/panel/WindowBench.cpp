@@ -13,10 +13,10 @@ namespace
 {
 
 /** A window with the complete editor. Needs a display. */
-class ShownWindow final : public juce::Component
+class EditorWindow final : public juce::Component
 {
 public:
-    explicit ShownWindow (AmpProcessor& amp) : editor (amp, EditorHooks {})
+    explicit EditorWindow (AmpProcessor& amp) : editor (amp, EditorHooks {})
     {
         addAndMakeVisible (editor);
         setSize (editor.getWidth(), editor.getHeight());
@@ -24,9 +24,9 @@ public:
         addToDesktop (0);
     }
 
-    void paintOverChildren (juce::Graphics&) override { wasSeen = true; }
+    void paintOverChildren (juce::Graphics&) override { isPainted = true; }
 
-    bool wasSeen = false;
+    bool isPainted = false;
 
 private:
     AmpEditor editor;
@@ -68,14 +68,14 @@ private:
     std::thread thread { [this] { run(); } };
 };
 
-/** Measures the processor time of the message thread in one second. The result without a window is the part of the
-    engine and of this loop. */
+/** Measures the processor time that the message thread uses in one second of playing. Subtract the result without a
+    window, which is the time of the engine and of this loop, to get the time of the window. */
 void secondOfPlaying (benchmark::State& state, bool hasWindow, bool plucks)
 {
     PreparedAmp amp;
-    const auto window = hasWindow ? std::make_unique<ShownWindow> (*amp.amp) : nullptr;
+    const auto window = hasWindow ? std::make_unique<EditorWindow> (*amp.amp) : nullptr;
     const Player player (amp, plucks);
-    const auto serveFor = [] (double seconds)
+    const auto runMessageLoop = [] (double seconds)
     {
         for (int i = 0; i < juce::roundToInt (100.0 * seconds); ++i)
         {
@@ -84,9 +84,9 @@ void secondOfPlaying (benchmark::State& state, bool hasWindow, bool plucks)
         }
     };
 
-    serveFor (1.5);
+    runMessageLoop (1.5);
     for (auto _ : state)
-        state.SetIterationTime (secondsOf ([&] { serveFor (1.0); }));
+        state.SetIterationTime (secondsOf ([&] { runMessageLoop (1.0); }));
 }
 
 /** Measures the time until a new editor is painted for the first time. */
@@ -95,9 +95,9 @@ void opening (benchmark::State& state)
     PreparedAmp amp;
     for (auto _ : state)
     {
-        const ShownWindow window (*amp.amp);
-        if (! dispatchMessagesUntil ([&] { return window.wasSeen; }))
-            state.SkipWithError ("no picture");
+        const EditorWindow window (*amp.amp);
+        if (! dispatchMessagesUntil ([&] { return window.isPainted; }))
+            state.SkipWithError ("the window was not painted");
     }
 }
 
