@@ -86,7 +86,7 @@ Texts readVodoTexts (const juce::File& file)
     if (! stream.openedOk())
         return {};
 
-    // A header of 10 bytes and the largest metadata block that its 16-bit length can announce
+    // The header has 10 bytes. The length of the metadata that follows is a 16-bit number.
     std::array<char, 10 + 0xffff> head;
     const auto size = stream.read (head.data(), static_cast<int> (head.size()));
     return vodo::readMeta (head.data(), static_cast<std::size_t> (std::max (size, 0)));
@@ -111,8 +111,8 @@ using MetadataCache = FileCache<CaptureMetadata>;
 
 MetadataCache& metadataCache()
 {
-    static MetadataCache captures;
-    return captures;
+    static MetadataCache cache;
+    return cache;
 }
 
 // The cache file is a list of null-terminated texts. The first is a checksum of everything after it. Then follow, for
@@ -124,7 +124,7 @@ std::string checksumOf (std::string_view text)
     return std::to_string (platform::contentHash (text));
 }
 
-MetadataCache::Files readCache (const juce::File& file)
+MetadataCache::Entries readCache (const juce::File& file)
 {
     constexpr juce::int64 maxBytes = 64 * 1024 * 1024; // far more than the largest possible library needs
     juce::MemoryBlock bytes;
@@ -138,6 +138,7 @@ MetadataCache::Files readCache (const juce::File& file)
         rest.remove_prefix (std::min (text.size() + 1, rest.size()));
         return text;
     };
+    // Returns the text after the number.
     const auto nextNumber = [&next] (auto& number)
     {
         const auto text = next();
@@ -145,29 +146,29 @@ MetadataCache::Files readCache (const juce::File& file)
         return std::string_view (std::from_chars (text.data(), end, number).ptr, end);
     };
 
-    MetadataCache::Files files;
+    MetadataCache::Entries entries;
     if (const auto checksum = next(); checksum != checksumOf (rest))
-        return files;
+        return entries;
     while (! rest.empty())
     {
-        auto& [stamp, value] = files[std::string (next())];
+        auto& [stamp, value] = entries[std::string (next())];
         nextNumber (stamp.size);
         value.size = stamp.size;
-        if (const auto behind = nextNumber (stamp.modified); behind.starts_with (' '))
-            value.hash = behind.substr (1);
+        if (const auto afterNumber = nextNumber (stamp.modified); afterNumber.starts_with (' '))
+            value.hash = afterNumber.substr (1);
         for (auto* text : { &value.model, &value.alias, &value.tone, &value.gear, &value.circuit })
             *text = next();
     }
-    return files;
+    return entries;
 }
 
-void writeCache (const juce::File& file, const MetadataCache::Files& files)
+void writeCache (const juce::File& file, const MetadataCache::Entries& entries)
 {
     std::string text;
-    for (const auto& [path, known] : files)
+    for (const auto& [path, entry] : entries)
         if (std::error_code failed; std::filesystem::exists (path, failed))
         {
-            const auto& [stamp, value] = known;
+            const auto& [stamp, value] = entry;
             for (const auto& part : { path,
                                       std::to_string (stamp.size),
                                       std::to_string (stamp.modified) + (value.hash.empty() ? "" : " " + value.hash),
@@ -188,17 +189,17 @@ void writeCache (const juce::File& file, const MetadataCache::Files& files)
 
 void loadCaptureCache (const juce::File& cache)
 {
-    static std::mutex lock;
-    static juce::StringArray recalled;
-    const std::scoped_lock holder (lock);
-    if (recalled.addIfNotAlreadyThere (cache.getFullPathName()))
+    static std::mutex mutex;
+    static juce::StringArray loadedFiles;
+    const std::scoped_lock lock (mutex);
+    if (loadedFiles.addIfNotAlreadyThere (cache.getFullPathName()))
         metadataCache().add (readCache (cache));
 }
 
 void saveCaptureCache (const juce::File& cache)
 {
-    if (const auto files = metadataCache().takeChanged())
-        writeCache (cache, *files);
+    if (const auto entries = metadataCache().takeChanged())
+        writeCache (cache, *entries);
 }
 
 std::optional<CaptureMetadata> captureMetadata (const juce::File& file)
@@ -216,7 +217,7 @@ std::string captureHash (const juce::File& file)
     if (bytes.isEmpty())
         return {};
     hash = platform::contentKey (bytes).toStdString();
-    metadataCache().change (file, [&] (auto& known) { known.hash = hash; });
+    metadataCache().change (file, [&] (auto& metadata) { metadata.hash = hash; });
     return hash;
 }
 

@@ -21,12 +21,12 @@ struct CaptureMetadata
     size or modification time changes, because captures are large and the library is scanned often. */
 std::optional<CaptureMetadata> captureMetadata (const juce::File&);
 
-/** Returns the hash of the file's content, cached in the same way. Empty when the file cannot be read. */
+/** Returns the hash of the file's content, or an empty text when the file cannot be read. Cached like the metadata. */
 std::string captureHash (const juce::File&);
 
-// The cache is also kept in a file for the next run of the program. That file may be deleted or damaged at any time.
+// The cache is also saved to a file for the next run of the program. A missing or damaged file is ignored.
 
-/** Adds the entries of the file to the cache. A file that was already added in this run is ignored. */
+/** Adds the saved entries to the cache. Does nothing if this run of the program has already loaded the same file. */
 void loadCaptureCache (const juce::File& cache);
 /** Writes the file if the cache has changed since the last call. */
 void saveCaptureCache (const juce::File& cache);

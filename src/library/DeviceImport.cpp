@@ -44,15 +44,15 @@ std::optional<juce::String> shippedName (const juce::String& productCode, const 
     return std::nullopt;
 }
 
-/** Copies a device into the library and returns its new place, or nothing on failure. The copy appears in the library
-    only once all of it has been written to disk. */
+/** Copies a device into the library and returns the copy, or nothing on failure. An incomplete copy never appears in
+    the library. */
 std::optional<juce::File> copyDevice (const juce::File& source, const juce::File& devices)
 {
     const platform::Unfinished unfinished (devices, platform::Unfinished::Kind::Folder);
     if (! unfinished.isOpen())
         return std::nullopt;
 
-    // Skip links to folders outside the pack: they could lead to private files of the user or to the whole disk.
+    // Skip links to folders outside the pack. They could lead to the user's private files or to the whole disk.
     const auto isWanted = [&source] (const auto& child)
     {
         return child.isDirectory() ? ! child.isSymbolicLink() || platform::liesBelow (child, source)
@@ -70,7 +70,8 @@ std::optional<juce::File> copyDevice (const juce::File& source, const juce::File
     return platform::moveAcrossDisks (copy, target) ? std::optional (target) : std::nullopt;
 }
 
-/** Returns the place of the device in the library, or nothing when the copy failed. */
+/** Copies a device into the library, unless it is there already, and moves older packs with the same rig id to the
+    trash. Returns the device in the library, or nothing when the copy failed. */
 std::optional<juce::File> importDevice (const juce::File& source, const std::string& rigId, const juce::File& devices)
 {
     const auto older = rigId.empty() ? juce::Array<juce::File>() : packsWithRigId (devices, rigId);
@@ -85,10 +86,11 @@ std::optional<juce::File> importDevice (const juce::File& source, const std::str
     for (const auto& pack : older)
         [[maybe_unused]] const auto moved = platform::moveToTrash (pack);
 
-    // The copy got a number if the older pack had the same name. Remove the number if that name is free now.
-    if (const auto plain = platform::childNamed (devices, source.getFileName());
-        plain != *target && ! plain.exists() && target->moveFileTo (plain))
-        return plain;
+    // If the older pack had the same file name, the copy has a number in its name. Remove the number if the name is
+    // free now.
+    if (const auto unnumbered = platform::childNamed (devices, source.getFileName());
+        unnumbered != *target && ! unnumbered.exists() && target->moveFileTo (unnumbered))
+        return unnumbered;
     return target;
 }
 

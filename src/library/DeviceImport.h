@@ -5,13 +5,13 @@
 namespace wrenamp::device
 {
 
-/** Returns whether the file is a rig pack or a single capture. */
+/** Returns whether the file is a device pack or a single capture. */
 bool isDeviceSource (const juce::File&);
 
 struct DeviceImport
 {
-    bool imported = false;      // at least one device is in the library now
-    juce::StringArray shipped;  // names of packs that were rejected because they are installed with the edition
+    bool imported = false;      // at least one device was added or was already in the library
+    juce::StringArray shipped;  // names of packs that were not imported because they come with the program
     juce::StringArray unlisted; // imported files that are never listed, because they are neither pedal nor amplifier
 };
 

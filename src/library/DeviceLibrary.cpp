@@ -84,19 +84,19 @@ std::optional<Pack> readLooseCapture (const juce::File& file)
 
 struct FolderReader
 {
-    struct Place
+    struct PendingFolder
     {
         juce::File folder;
-        juce::StringArray names; // its path below the Devices folder
-        int depth;               // levels of sub-folders still to be read
+        juce::StringArray path; // below the Devices folder
+        int depth;              // levels of sub-folders still to be read
         bool isLinked = false;
     };
 
     bool factory;
     juce::Array<Pack>& found;
-    // Folders reached through links are read last, because a link to the root of the disk can use up the maximum number
-    // of files of a scan.
-    std::deque<Place> own, linked;
+    // Folders behind symbolic links are read last. A link to the root of the disk can lead to more files than one scan
+    // may read, and the user's own folders must not be missing then.
+    std::deque<PendingFolder> own, linked;
     platform::FolderScan scan;
 
     void add (Pack&& pack, const juce::StringArray& folders)
@@ -106,28 +106,28 @@ struct FolderReader
         found.add (std::move (pack));
     }
 
-    void readFolder (const Place& place, const std::optional<juce::StringArray>& allowed)
+    void readFolder (const PendingFolder& pending, const std::optional<juce::StringArray>& allowed)
     {
-        for (const auto& child : scan.open (place.folder).value_or (juce::Array<juce::File>()))
+        for (const auto& child : scan.open (pending.folder).value_or (juce::Array<juce::File>()))
         {
             if (allowed && ! allowed->contains (child.getFileName()))
                 continue;
 
             if (auto capture = readLooseCapture (child))
             {
-                add (std::move (*capture), place.names);
+                add (std::move (*capture), pending.path);
             }
             else if (isRigPack (child))
             {
                 if (auto pack = readRigPack (child))
-                    add (std::move (*pack), place.names);
+                    add (std::move (*pack), pending.path);
             }
-            else if (place.depth > 0 && child.isDirectory())
+            else if (pending.depth > 0 && child.isDirectory())
             {
-                auto names = place.names;
-                names.add (child.getFileName());
-                const auto isLinked = place.isLinked || child.isSymbolicLink();
-                (isLinked ? linked : own).push_back ({ child, names, place.depth - 1, isLinked });
+                auto path = pending.path;
+                path.add (child.getFileName());
+                const auto isLinked = pending.isLinked || child.isSymbolicLink();
+                (isLinked ? linked : own).push_back ({ child, path, pending.depth - 1, isLinked });
             }
         }
     }
@@ -137,9 +137,9 @@ struct FolderReader
         while (! own.empty() || ! linked.empty())
         {
             auto& next = own.empty() ? linked : own;
-            const auto place = std::move (next.front());
+            const auto pending = std::move (next.front());
             next.pop_front();
-            readFolder (place, {});
+            readFolder (pending, {});
         }
     }
 };
@@ -163,11 +163,11 @@ void mergeDuplicates (juce::Array<Pack>& packs)
     {
         if (pack.rigId.empty() || pack.gearType == GearType::Other)
             continue;
-        const auto [place, isNew] = first.try_emplace (pack.rigId, &pack);
+        const auto [existing, isNew] = first.try_emplace (pack.rigId, &pack);
         if (isNew)
             continue;
-        if (replaces (pack, *place->second))
-            std::swap (pack, *place->second);
+        if (replaces (pack, *existing->second))
+            std::swap (pack, *existing->second);
         pack.gearType = GearType::Other;
     }
 }
@@ -199,7 +199,7 @@ std::string DeviceLibrary::Pack::identity() const
 
 bool DeviceLibrary::Pack::hasIdentity (std::string_view text) const
 {
-    std::string ending ("-"); // the hash of a capture ends in the file's size
+    std::string ending ("-"); // the hash of a capture ends with "-" and the size of the file
     ending += std::to_string (size);
     const auto mayBeThisFile = text.ends_with (ending);
     return (! loose || mayBeThisFile) && identity() == text;
@@ -250,7 +250,7 @@ juce::Array<Pack> DeviceLibrary::scan (const juce::String& productCode, Slot slo
     for (int i = 0; i < order.size(); ++i)
     {
         auto from = order[i];
-        while (from < i) // this entry was swapped away when an earlier position was filled
+        while (from < i) // the entry was moved to position order[from] when position `from` was filled
             from = order[from];
         packs.swap (i, from);
     }

@@ -80,7 +80,8 @@ public:
         double pivot = 0.5; // of a tilt: the lows change by -pivot * gain_db, the highs by (1 - pivot) * gain_db
     };
 
-    /** A position of a tone knob: a measured curve, a set of sections, or a frequency for another knob's section. */
+    /** A position of a tone control. It contains a measured curve, several equaliser sections, or a frequency for a
+        section of another control. */
     struct ControlValue
     {
         std::string value; // never empty
@@ -129,7 +130,7 @@ public:
     struct ToneControl
     {
         std::string name;
-        int sweep = 0; // largest step of a continuous knob; 0 or less for a switch
+        int sweep = 0; // highest step of a continuous knob; 0 or less for a switch
         std::string placement = "post";
         std::string reference; // the value of a position, or a step number for a knob with sections
         std::map<std::string, std::string> operating_point;
@@ -169,7 +170,7 @@ public:
         std::map<std::string, std::string> operating_point;
         Grid grid;
         Trusted trusted;
-        std::vector<double> dry; // response of the dry path in dB
+        std::vector<double> dry; // frequency response of the dry path in dB
         double dry_level_db = 0.0;
         std::vector<BlendValue> positions; // never empty
     };
@@ -213,7 +214,8 @@ public:
         std::vector<Device> chain;
     };
 
-    /** An entry of the library: a rig pack, or a single capture file, for which `rig` is made from its metadata. */
+    /** An entry of the library: a device pack or a single capture file. The `rig` of a single capture is made from the
+        file's metadata. */
     struct Pack
     {
         std::string name;
@@ -229,7 +231,7 @@ public:
         juce::StringArray folders; // path below the Devices folder, outermost folder first
         std::int64_t modified = 0; // ms since 1970; 0 for a single capture
         std::uint64_t size = 0;    // of a single capture, in bytes
-        std::string hash;          // of a rig pack's manifest
+        std::string hash;          // of a pack's manifest
         Rig rig;
 
         /** Returns the display name, which saved states also store to find the device again. */
@@ -263,8 +265,8 @@ public:
     static void saveCache (const juce::String& productCode);
 
     /** Appends the devices in a folder and in up to `depth` levels of sub-folders to `found`. `folders` is the path of
-        the folder below the Devices folder. If `allowed` is given, other files and folders directly in the folder are
-        ignored. */
+        the folder below the Devices folder. If `allowed` is given, only the files and folders with these names are
+        read, which does not apply to sub-folders. */
     static void readFolder (const juce::File& folder,
                             bool factory,
                             juce::Array<Pack>& found,

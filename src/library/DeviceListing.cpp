@@ -32,10 +32,10 @@ juce::StringArray commonWords (const juce::StringArray& names)
     for (const auto& name : names)
     {
         const auto words = wordsOf (name);
-        int shared = 0;
-        while (shared < common.size() && shared < words.size() && common[shared] == words[shared])
-            ++shared;
-        common.removeRange (shared, common.size());
+        int numEqual = 0;
+        while (numEqual < common.size() && numEqual < words.size() && common[numEqual] == words[numEqual])
+            ++numEqual;
+        common.removeRange (numEqual, common.size());
     }
     common.removeEmptyStrings (false);
     return common;
@@ -96,19 +96,19 @@ void sortGroups (std::vector<Group>& groups)
 std::vector<Group> groupFamilies (const juce::Array<Pack>& packs, bool factory)
 {
     std::vector<juce::Array<int>> families;
-    std::map<std::string, std::size_t> places; // by family id
+    std::map<std::string, std::size_t> indices; // in `families`, by family id
     for (int i = 0; i < packs.size(); ++i)
     {
         const auto& pack = packs.getReference (i);
         if (pack.factory != factory || ! pack.folders.isEmpty())
             continue;
 
-        auto place = families.size();
+        auto index = families.size();
         if (! pack.familyId.empty())
-            place = places.try_emplace (pack.familyId, place).first->second;
-        if (place == families.size())
+            index = indices.try_emplace (pack.familyId, index).first->second;
+        if (index == families.size())
             families.emplace_back();
-        families[place].add (i);
+        families[index].add (i);
     }
 
     std::vector<Group> groups;

@@ -25,9 +25,9 @@ public:
         if (! stamp)
             return std::nullopt;
 
-        const std::scoped_lock holder (lock);
-        const auto [place, isNew] = known.try_emplace (file.getFullPathName().toStdString());
-        auto& entry = place->second;
+        const std::scoped_lock lock (mutex);
+        const auto [found, isNew] = entries.try_emplace (file.getFullPathName().toStdString());
+        auto& entry = found->second;
         if (isNew || entry.stamp != *stamp)
         {
             entry = { *stamp, read() };
@@ -41,40 +41,41 @@ public:
     void change (const juce::File& file, Change&& changeValue)
     {
         const auto stamp = platform::stampOf (file);
-        const std::scoped_lock holder (lock);
-        const auto place = known.find (file.getFullPathName().toStdString());
-        if (stamp && place != known.end() && place->second.stamp == *stamp)
+        const std::scoped_lock lock (mutex);
+        const auto found = entries.find (file.getFullPathName().toStdString());
+        if (stamp && found != entries.end() && found->second.stamp == *stamp)
         {
-            changeValue (place->second.value);
+            changeValue (found->second.value);
             changed = true;
         }
     }
 
-    struct Known
+    struct Entry
     {
         platform::FileStamp stamp;
         Value value;
     };
-    using Files = std::unordered_map<std::string, Known>; // by path
+    using Entries = std::unordered_map<std::string, Entry>; // by path
 
-    /** Adds entries saved by an earlier run, which replace present entries of the same files. */
-    void add (Files files)
+    /** Adds entries that an earlier run of the program has saved. They replace the present entries of the same files.
+     */
+    void add (Entries saved)
     {
-        const std::scoped_lock holder (lock);
-        files.merge (known);
-        known = std::move (files);
+        const std::scoped_lock lock (mutex);
+        saved.merge (entries);
+        entries = std::move (saved);
     }
 
     /** Returns all entries if any has changed since the last call, otherwise nothing. */
-    std::optional<Files> takeChanged()
+    std::optional<Entries> takeChanged()
     {
-        const std::scoped_lock holder (lock);
-        return std::exchange (changed, false) ? std::optional (known) : std::nullopt;
+        const std::scoped_lock lock (mutex);
+        return std::exchange (changed, false) ? std::optional (entries) : std::nullopt;
     }
 
 private:
-    std::mutex lock;
-    Files known;
+    std::mutex mutex;
+    Entries entries;
     bool changed = false;
 };
 

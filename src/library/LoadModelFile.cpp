@@ -12,12 +12,12 @@ namespace wrenamp::device
 namespace
 {
 
-// Far larger than any capture. An archive may state any size, and that much memory is allocated before the first byte
-// is read.
+// Far larger than any capture. This limit is needed because an archive can claim any size for its files, and
+// readWhole() allocates that much memory before it reads.
 constexpr juce::int64 maxMemberBytes = 64 * 1024 * 1024;
 constexpr juce::int64 maxLooseBytes = 4 * maxMemberBytes;
 
-bool staysInside (const juce::String& name)
+bool isPathInsidePack (const juce::String& name)
 {
     return name.isNotEmpty() && ! name.startsWithChar ('/') && ! name.startsWithChar ('~')
            && ! juce::StringArray::fromTokens (name, "/", {}).contains ("..");
@@ -61,7 +61,7 @@ juce::MemoryBlock loadModelFile (const DeviceLibrary::Pack& pack, const juce::St
 {
     if (pack.loose)
         return readFile (pack.file, maxLooseBytes);
-    if (! staysInside (name))
+    if (! isPathInsidePack (name))
         return {};
     return pack.zipped ? readArchived (pack.file, name)
                        : readFile (platform::childNamed (pack.file, name), maxMemberBytes);

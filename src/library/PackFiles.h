@@ -5,16 +5,16 @@
 namespace wrenamp::device
 {
 
-/** Returns whether this is a rig pack: a folder that contains a "rig.json", or a ".wrenrig.zip" archive. */
+/** Returns whether this is a device pack: a folder that contains a "rig.json", or a ".wrenrig.zip" archive. */
 bool isRigPack (const juce::File&);
 
-/** Returns whether the file name ends in .nam or .vodo. The file need not exist. */
+/** Returns whether the file name ends in .nam or .vodo. Does not check that the file exists. */
 bool hasCaptureExtension (const juce::File&);
 
-/** Returns whether this is an existing file with such a name. */
+/** Returns whether this is an existing .nam or .vodo file. */
 bool isLooseCapture (const juce::File&);
 
-/** Returns an entry with only the location of its files, which is all that loadModelFile() needs. */
+/** Returns an entry that only says where its files are. This is enough for loadModelFile(). */
 DeviceLibrary::Pack packAt (const juce::File&);
 
 struct Manifest

@@ -7,8 +7,8 @@
 namespace wrenamp::device
 {
 
-/** Parses a pack's "rig.json". `ok` becomes false for an invalid manifest, which gives an empty rig, and for a manifest
-    without a chain, which gives a rig with its texts only. */
+/** Parses a pack's "rig.json". For an invalid manifest, `ok` becomes false and the rig is empty. For a manifest without
+    a chain, `ok` becomes false too, but the rig contains its texts. */
 DeviceLibrary::Rig readRigJson (std::string_view text, bool& ok);
 
 } // namespace wrenamp::device

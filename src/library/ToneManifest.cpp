@@ -14,7 +14,7 @@ namespace
 using fields::Json;
 using ToneControl = DeviceLibrary::ToneControl;
 
-/** The contents of a tone control's positions. All positions of a control are of the same kind. */
+/** What the positions of a tone control contain. It is the same for all positions of a control. */
 enum class PositionKind
 {
     curve,
@@ -22,7 +22,7 @@ enum class PositionKind
     sections
 };
 
-/** A tone control that the manifest names. It is recorded here even if the control itself is incomplete and skipped. */
+/** A tone control of the manifest, including incomplete controls, which are skipped later. */
 struct NamedControl
 {
     std::string name;
@@ -73,13 +73,13 @@ DeviceLibrary::Trusted readTrusted (const Json& control)
              fields::number (trusted, "span_db"),   fields::integer (trusted, "levels") };
 }
 
-/** Each position of a continuous knob must have a "norm", its place on the knob's travel. The positions of a switch
-    must not have one. */
+/** Each position of a continuous knob must have a "norm", which is the position on a scale from 0 to 1. The positions
+    of a switch must not have one. */
 void checkNorms (const Json& control, int sweep)
 {
     for (const auto& position : fields::arrayOf (control, "positions"))
         if (position.is_object() && position.contains ("norm") != (sweep > 0))
-            refuse ("a position lacks its \"norm\" or must not have one");
+            refuse ("a knob position has no \"norm\", or a switch position has one");
 }
 
 PositionKind kindOfPositions (const Json& control)
@@ -237,7 +237,7 @@ void collectReferences (const Json& object, std::vector<FrequencyReference>& ref
     if (! range)
         return std::nullopt;
 
-    // More than the range of any real control: limits the effect of a typing error in a manifest.
+    // No real control has a larger range. The limit reduces the effect of a typing error in a manifest.
     const auto limited = [] (double db) { return std::clamp (db, -40.0, 40.0); };
     DeviceLibrary::ToneSection section { .type = *type,
                                          .hz = fields::number (object, "hz"),
@@ -268,8 +268,8 @@ void collectReferences (const Json& object, std::vector<FrequencyReference>& ref
     return true;
 }
 
-/** Normalises the reference and the default of a control, and returns whether the control is complete. */
-[[nodiscard]] bool complete (ToneControl& control)
+/** Removes white space around the reference and an invalid default. Returns whether the control is complete. */
+[[nodiscard]] bool finishControl (ToneControl& control)
 {
     if (control.name.empty() || control.positions.empty() == control.sections.empty())
         return false;
@@ -322,7 +322,7 @@ void readToneControl (const Json& object, Links& links, std::vector<ToneControl>
         refuse ("a continuous knob has sections in its positions");
     collectReferences (object, links.references);
 
-    if (readPositions (object, kind, withQ, control) && readSections (object, control) && complete (control))
+    if (readPositions (object, kind, withQ, control) && readSections (object, control) && finishControl (control))
         controls.push_back (std::move (control));
 }
 
@@ -344,11 +344,11 @@ void checkLinks (const Links& links)
             refuse ("a frequency control does not set exactly one section");
 }
 
-/** Compares sections with the frequency controls that set them. References to skipped controls are cleared, and
-    frequency controls without a section are removed. */
+/** Checks that each section has the same frequency as the reference of the control that sets it. Clears references to
+    skipped controls, and removes frequency controls without a section. */
 void linkFrequencyControls (std::vector<ToneControl>& controls)
 {
-    std::set<std::string> followed;
+    std::set<std::string> usedControls;
     for (auto& control : controls)
     {
         for (auto& section : control.sections)
@@ -370,12 +370,13 @@ void linkFrequencyControls (std::vector<ToneControl>& controls)
             if (reference == nullptr || reference->hz != section.hz
                 || (reference->q > 0.0 && reference->q != section.q))
                 refuse ("a section differs from the reference of its frequency control");
-            followed.insert (section.hz_by);
+            usedControls.insert (section.hz_by);
         }
     }
 
     std::erase_if (controls,
-                   [&] (const auto& control) { return control.setsFrequency() && ! followed.contains (control.name); });
+                   [&] (const auto& control)
+                   { return control.setsFrequency() && ! usedControls.contains (control.name); });
 }
 
 [[nodiscard]] bool readBlendPositions (const Json& object, DeviceLibrary::Blend& blend)

@@ -31,7 +31,7 @@ juce::String nam (const juce::String& metadata)
     return R"({"weights":[0.5, -1e-3,[1,2]],"metadata":{)" + metadata + R"(},"config":{"layers":[[1],"]"]}})";
 }
 
-/** A .vodo file of version 2 that holds nothing but metadata. */
+/** Returns a .vodo file of version 2 that contains only metadata. */
 juce::MemoryBlock vodo (const juce::String& metadata)
 {
     juce::MemoryOutputStream file;
@@ -74,7 +74,7 @@ TEST_F (DeviceLibraryTest, FindsPacksAndSingleCaptures)
     const auto packs = scan();
     EXPECT_TRUE (packs[0].zipped);
     EXPECT_EQ (packs[0].rigId, "b");
-    EXPECT_EQ (packs[0].toneType, ToneType::HighGain) << "taken from the first device of a known kind";
+    EXPECT_EQ (packs[0].toneType, ToneType::HighGain) << "the first device of a known kind decides";
     EXPECT_EQ (packs[0].gearType, GearType::Amp);
     EXPECT_TRUE (packs[3].loose);
     EXPECT_EQ (packs[3].folders, juce::StringArray ("sub"));
@@ -134,38 +134,40 @@ TEST_F (DeviceLibraryTest, ReloadsAChangedCapture)
 
 TEST_F (DeviceLibraryTest, LoadsItsMetadataCache)
 {
-    const auto write = [this] (const char* name, int year)
+    const auto writeCapture = [this] (const char* name, int year)
     {
         makeFile (folder, "x.nam", nam (R"("gear_model":")" + juce::String (name) + "\""))
             .setLastModificationTime (juce::Time (year, 1, 1, 0, 0));
     };
-    write ("Kept", 2020);
-    EXPECT_EQ (names(), "Kept");
+    writeCapture ("Cached", 2020);
+    EXPECT_EQ (names(), "Cached");
     const auto identity = scan()[0].identity();
     DeviceLibrary::saveCache (product);
-    juce::MemoryBlock remembered;
-    ASSERT_TRUE (home.folder.getChildFile (".cache/WrenAmp/captures").loadFileAsData (remembered));
-    const std::string cache (static_cast<const char*> (remembered.getData()), remembered.getSize());
+    juce::MemoryBlock saved;
+    ASSERT_TRUE (home.folder.getChildFile (".cache/WrenAmp/captures").loadFileAsData (saved));
+    const std::string cache (static_cast<const char*> (saved.getData()), saved.getSize());
 
-    write ("Read", 2021);
-    EXPECT_EQ (names(), "Read");
-    write ("Read", 2020); // has the size and time of the first file, whose metadata is only in the saved cache now
+    writeCapture ("Second", 2021);
+    EXPECT_EQ (names(), "Second");
+    // This file has the size and the time of the first one. Only the saved cache still contains the metadata of that
+    // file.
+    writeCapture ("Second", 2020);
 
-    const auto recall = [this] (const std::string& bytes)
+    const auto loadCache = [this] (const std::string& bytes)
     {
         const auto file = makeFile (home.folder, juce::Uuid().toString());
         file.replaceWithData (bytes.data(), bytes.size());
         loadCaptureCache (file);
     };
-    recall (cache);
-    EXPECT_EQ (names(), "Kept");
+    loadCache (cache);
+    EXPECT_EQ (names(), "Cached");
 
     auto changed = cache;
-    changed.replace (changed.find ("Kept"), 4, "Fake");
+    changed.replace (changed.find ("Cached"), 6, "Forged");
     for (const auto& damaged : { changed, cache.substr (0, cache.size() / 2), std::string(), std::string (99, '\0') })
-        recall (damaged);
-    EXPECT_EQ (names(), "Kept");
-    EXPECT_EQ (scan()[0].identity(), identity) << "without another look into the file";
+        loadCache (damaged);
+    EXPECT_EQ (names(), "Cached");
+    EXPECT_EQ (scan()[0].identity(), identity) << "the saved cache also contains the hash";
 }
 
 TEST_F (DeviceLibraryTest, DevicesWithTheSameNameHaveDifferentIdentities)
@@ -175,20 +177,20 @@ TEST_F (DeviceLibraryTest, DevicesWithTheSameNameHaveDifferentIdentities)
     makeFile (folder, "c/Rook/rig.json", rigJson ("", "amp", "c"));
     makeFile (folder, "d/Rook/rig.json", rigJson ("", "amp", "d"));
     makeFile (folder, "e/Rook/rig.json", rigJson ("my id"));
-    std::map<std::string, juce::File> places;
+    std::map<std::string, juce::File> files; // by identity
     for (const auto& pack : scan())
     {
         EXPECT_EQ (pack.nameOrAlias(), "Rook");
-        places[pack.identity()] = pack.file;
+        files[pack.identity()] = pack.file;
     }
-    EXPECT_EQ (places.size(), 5u);
-    EXPECT_EQ (places["my id"], folder.getChildFile ("e/Rook"));
+    EXPECT_EQ (files.size(), 5u);
+    EXPECT_EQ (files["my id"], folder.getChildFile ("e/Rook"));
 
     folder.getChildFile ("b.nam").moveFileTo (makeFile (folder, "moved/b.nam"));
     for (const auto& pack : scan())
-        EXPECT_EQ (places.count (pack.identity()), 1u);
+        EXPECT_EQ (files.count (pack.identity()), 1u);
     for (const auto& pack : scan())
-        for (const auto& [identity, file] : places)
+        for (const auto& [identity, file] : files)
             EXPECT_EQ (pack.hasIdentity (identity), pack.identity() == identity);
 }
 
@@ -202,7 +204,7 @@ TEST_F (DeviceLibraryTest, SearchesEightFolderLevels)
 
 TEST_F (DeviceLibraryTest, ReadsLinkedFoldersOnce)
 {
-    // Each folder links to all others, which makes some ten thousand different paths.
+    // Each folder contains links to all folders, so that there are thousands of paths to the same file.
     for (int from = 0; from < 8; ++from)
     {
         const auto name = juce::String (from);
@@ -220,7 +222,7 @@ TEST_F (DeviceLibraryTest, ReadsLinkedFoldersOnce)
     EXPECT_EQ (found.joinIntoString (", "), "0/0, 1/1, 2/2, 3/3, 4/4, 5/5, 6/6, 7/7, link/far");
 }
 
-TEST_F (DeviceLibraryTest, LoadsOnlyFactoryPacksOfTheSetList)
+TEST_F (DeviceLibraryTest, ReadsOnlyTheAllowedFactoryPacks)
 {
     for (const auto* name : { "In/rig.json", "Out/rig.json", "case/rig.json", "Box/deep/rig.json" })
         makeFile (folder, name, rigJson ("a"));
@@ -249,7 +251,7 @@ TEST_F (DeviceLibraryTest, FiltersDevicesBySlot)
     EXPECT_EQ (names (true, DeviceLibrary::Slot::Amp), "amp, open");
 }
 
-TEST_F (DeviceLibraryTest, KeepsOnlyTheNewestPackOfEachIdentity)
+TEST_F (DeviceLibraryTest, ListsOnlyTheNewestOfSeveralPacksWithTheSameRigId)
 {
     const juce::Time early (2020, 1, 1, 0, 0), late (2021, 1, 1, 0, 0);
     const auto add = [this] (const char* name, const char* id, const juce::Time& time) {
@@ -350,7 +352,7 @@ TEST_F (DeviceLibraryTest, IgnoresIncompleteImports)
     makeFile (other.getFile(), "rig.json", rigJson ("one"));
     EXPECT_EQ (names(), "");
 
-    const auto rest = filesBelow (folder);
+    const auto filesOfOther = filesBelow (folder);
     const auto downloads = home.folder.getChildFile ("downloads");
     const auto amp = makeFile (downloads, "Amp/rig.json", rigJson ("one")).getParentDirectory();
     makeFile (amp, "large.nam", juce::String::repeatedString ("x", 10000));
@@ -358,11 +360,11 @@ TEST_F (DeviceLibraryTest, IgnoresIncompleteImports)
         const FullDisk full (5000);
         EXPECT_FALSE (importDevices (product, { amp.getFullPathName() }).imported);
     }
-    EXPECT_EQ (filesBelow (folder), rest);
+    EXPECT_EQ (filesBelow (folder), filesOfOther);
 
     EXPECT_TRUE (importDevices (product, { amp.getFullPathName() }).imported);
     EXPECT_EQ (names(), "Amp");
-    EXPECT_EQ (filesBelow (folder), rest + ", Amp/large.nam, Amp/rig.json");
+    EXPECT_EQ (filesBelow (folder), filesOfOther + ", Amp/large.nam, Amp/rig.json");
 }
 
 } // namespace

@@ -37,7 +37,8 @@ juce::Array<Pack> packs (const std::vector<Entry>& entries)
     return list;
 }
 
-juce::String shown (const std::vector<DeviceLibrary::Group>& groups)
+/** Returns each group as "label: member, member". */
+juce::String textOf (const std::vector<DeviceLibrary::Group>& groups)
 {
     juce::StringArray texts;
     for (const auto& group : groups)
@@ -47,7 +48,7 @@ juce::String shown (const std::vector<DeviceLibrary::Group>& groups)
 
 } // namespace
 
-TEST (DeviceListing, NamesFamiliesByTheCommonPartOfTheirNames)
+TEST (DeviceListing, NamesAFamilyAfterTheFirstWordsOfAllItsMembers)
 {
     const std::pair<std::vector<Entry>, const char*> cases[] = {
         { { { "Red Rhythm", "f" }, { "Red  Lead", "f" } }, "Red: Lead, Rhythm" },
@@ -66,7 +67,7 @@ TEST (DeviceListing, NamesFamiliesByTheCommonPartOfTheirNames)
         { { { "amp 10" }, { "Amp 2" } }, "Amp 2: Amp 2; amp 10: amp 10" },
     };
     for (const auto& [entries, expected] : cases)
-        EXPECT_EQ (shown (DeviceLibrary::sortedEntries (packs (entries)).userGroups), expected);
+        EXPECT_EQ (textOf (DeviceLibrary::sortedEntries (packs (entries)).userGroups), expected);
 }
 
 TEST (DeviceListing, ListsFactoryDevicesBeforeUserFolders)
@@ -78,10 +79,10 @@ TEST (DeviceListing, ListsFactoryDevicesBeforeUserFolders)
                                { "Shop 2", "f", "", ToneType::Clean, true },
                                { "Shop 1", "f", "", ToneType::Clean, true } });
     const auto listing = DeviceLibrary::sortedEntries (list);
-    EXPECT_EQ (shown (listing.factoryGroups), "Shop: 1, 2");
-    EXPECT_EQ (shown (listing.userGroups), "Mine: Mine");
+    EXPECT_EQ (textOf (listing.factoryGroups), "Shop: 1, 2");
+    EXPECT_EQ (textOf (listing.userGroups), "Mine: Mine");
     ASSERT_EQ (listing.folders.size(), 2u);
-    EXPECT_EQ (shown (listing.folders[1].folders.at (0).groups), "deep: deep");
+    EXPECT_EQ (textOf (listing.folders[1].folders.at (0).groups), "deep: deep");
 
     EXPECT_EQ (DeviceLibrary::flatOrder (listing), juce::Array<int> (5, 4, 2, 3, 1, 0));
     EXPECT_TRUE (DeviceLibrary::flatOrder (DeviceLibrary::sortedEntries ({})).isEmpty());

@@ -20,21 +20,21 @@ TEST (DeviceRecords, OverridesReplaceMatchingControlsAndAddNewOnes)
 {
     const auto control = [] (const char* name, int sweep)
     {
-        DeviceLibrary::ToneControl made;
-        made.name = name;
-        made.sweep = sweep;
-        return made;
+        DeviceLibrary::ToneControl result;
+        result.name = name;
+        result.sweep = sweep;
+        return result;
     };
-    const auto shown = [] (const std::vector<DeviceLibrary::ToneControl>& controls)
+    const auto namesAndSweeps = [] (const std::vector<DeviceLibrary::ToneControl>& controls)
     {
         std::vector<std::string> texts;
-        for (const auto& c : controls)
-            texts.push_back (c.name + std::to_string (c.sweep));
+        for (const auto& each : controls)
+            texts.push_back (each.name + std::to_string (each.sweep));
         return texts;
     };
 
     const std::vector base { control ("bass", 1), control ("treble", 1) };
     const std::vector overrides { control ("presence", 2), control ("treble", 2), control ("treble", 3) };
-    EXPECT_THAT (shown (selectedControls (base, overrides)), ElementsAre ("bass1", "treble2", "presence2"));
-    EXPECT_THAT (shown (selectedControls ({}, { control ("depth", 1) })), ElementsAre ("depth1"));
+    EXPECT_THAT (namesAndSweeps (selectedControls (base, overrides)), ElementsAre ("bass1", "treble2", "presence2"));
+    EXPECT_THAT (namesAndSweeps (selectedControls ({}, { control ("depth", 1) })), ElementsAre ("depth1"));
 }

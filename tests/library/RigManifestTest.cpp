@@ -11,20 +11,20 @@ using Json = nlohmann::json;
 namespace
 {
 
-struct Reading
+struct ParseResult
 {
     DeviceLibrary::Rig rig;
     bool ok = false;
 };
 
-Reading read (const std::string& text)
+ParseResult read (const std::string& text)
 {
-    Reading result;
+    ParseResult result;
     result.rig = readRigJson (text, result.ok);
     return result;
 }
 
-/** An array; braces around a single Json would only copy it. */
+/** Returns a JSON array. Json { value } with a single value would only copy the value. */
 template <typename... Elements>
 Json list (const Elements&... elements)
 {
@@ -33,57 +33,59 @@ Json list (const Elements&... elements)
     return array;
 }
 
-/** A manifest with the given chain; `more` adds or replaces members of the root. */
-std::string manifest (const Json& chain, const Json& more = Json::object())
+/** Returns a manifest with the given chain. `changes` are added to the root object, or replace its members. */
+std::string manifest (const Json& chain, const Json& changes = Json::object())
 {
     Json root {
         { "format", "wrenrig" }, { "schema", 5 }, { "rig_id", "id-1" }, { "name", "Loud One" }, { "chain", chain }
     };
-    root.update (more);
+    root.update (changes);
     return root.dump();
 }
 
-/** Reads a pack of one captured device with these members. */
-Reading readCaptured (Json members)
+/** Parses the manifest of a pack with one captured device, which has the given members. */
+ParseResult readCaptured (Json members)
 {
     members["kind"] = "nam";
     return read (manifest (list (members)));
 }
 
-Json step (const char* value, Json more = Json::object())
+/** Returns a position of a control. */
+Json position (const char* value, Json members = Json::object())
 {
-    more["value"] = value;
-    return more;
+    members["value"] = value;
+    return members;
 }
 
 const Json bell { { "type", "bell" }, { "hz", 1000 }, { "q", 1 }, { "range_db", { -10, 10 } } };
 
-Json with (Json object, const Json& more)
+/** Returns the object with the changes added, or replacing its members. */
+Json with (Json object, const Json& changes)
 {
-    object.update (more);
+    object.update (changes);
     return object;
 }
 
-Json sweptKnob (const Json& sections, const Json& more = Json::object())
+Json continuousKnob (const Json& sections, const Json& changes = Json::object())
 {
-    return with ({ { "name", "mid" }, { "sweep", 10 }, { "reference", "5" }, { "sections", sections } }, more);
+    return with ({ { "name", "mid" }, { "sweep", 10 }, { "reference", "5" }, { "sections", sections } }, changes);
 }
 
-/** A switch that sets the frequency of the section that names it. */
-Json frequencySwitch (const Json& more = Json::object())
+/** Returns a switch that sets the frequency of another control's section. The section refers to it by "hz_by". */
+Json frequencySwitch (const Json& changes = Json::object())
 {
     return with ({ { "name", "mid freq" },
                    { "reference", "b" },
-                   { "positions", list (step ("a", { { "hz", 500 } }), step ("b", { { "hz", 1000 } })) } },
-                 more);
+                   { "positions", list (position ("a", { { "hz", 500 } }), position ("b", { { "hz", 1000 } })) } },
+                 changes);
 }
 
-Json curveSwitch (const Json& more = Json::object())
+Json curveSwitch (const Json& changes = Json::object())
 {
-    const Json positions = list (step ("off", { { "db", { 0, 0 } } }), step ("on", { { "db", { 3, 6 } } }));
+    const Json positions = list (position ("off", { { "db", { 0, 0 } } }), position ("on", { { "db", { 3, 6 } } }));
     return with (
         { { "name", "bright" }, { "reference", "off" }, { "grid", { { "points", 2 } } }, { "positions", positions } },
-        more);
+        changes);
 }
 
 } // namespace
@@ -147,7 +149,7 @@ TEST (RigManifest, ReadsACapturedDevice)
     EXPECT_EQ (device.gear.url, "https://acme.example");
     EXPECT_EQ (device.high_pass.hz, 80.0);
     EXPECT_EQ (device.high_pass.placement, "post");
-    EXPECT_EQ (device.low_pass.hz, 0.0) << "a slope written as 12.0 is no slope";
+    EXPECT_EQ (device.low_pass.hz, 0.0) << "the slope must be written as an integer";
 
     EXPECT_EQ (device.entry.name, "Loud One");
     EXPECT_EQ (device.entry.rig_id, "id-1");
@@ -213,37 +215,41 @@ TEST (RigManifest, ReadsOnlyTheFieldsOfEachDeviceKind)
 
 TEST (ToneManifest, RejectsContradictoryKnobs)
 {
-    const auto swept = [] (const Json& more) { return sweptKnob (list (with (bell, more))); };
-    const Json follower = swept ({ { "hz_by", "mid freq" } });
+    const auto knobWithSection = [] (const Json& changes) { return continuousKnob (list (with (bell, changes))); };
+    const Json linkedKnob = knobWithSection ({ { "hz_by", "mid freq" } });
 
     const std::pair<const char*, Json> cases[] = {
-        { "positions and sections", list (Json { { "positions", Json::array() }, { "sections", Json::array() } }) },
-        { "two kinds in one position",
-          list (curveSwitch ({ { "positions", list (step ("a", { { "db", { 1 } }, { "hz", 1 } })) } })) },
-        { "positions of two kinds",
-          list (
-              curveSwitch ({ { "positions", list (step ("a", { { "db", { 1 } } }), step ("b", { { "hz", 1 } })) } })) },
-        { "a sweep without places", list (curveSwitch ({ { "sweep", 10 } })) },
-        { "a switch with places", list (curveSwitch ({ { "positions", list (step ("a", { { "norm", 0 } })) } })) },
-        { "a fixed section that moves",
-          list (curveSwitch ({ { "positions", list (step ("a", { { "sections", list (bell) } })) } })) },
-        { "a frequency knob that nothing follows", list (frequencySwitch()) },
-        { "a frequency knob with two followers", list (frequencySwitch(), follower, follower) },
-        { "a follower of a curve knob", list (curveSwitch(), swept ({ { "hz_by", "bright" } })) },
-        { "a follower of nobody", list (follower) },
-        { "a follower with an empty name", list (swept ({ { "hz_by", "" } })) },
-        { "two sources of a frequency",
-          list (frequencySwitch(), swept ({ { "hz_by", "mid freq" }, { "hz_at", { 1, 2 } } })) },
-        { "frequencies that disagree", list (frequencySwitch ({ { "reference", "a" } }), follower) },
-        { "a name used twice",
+        { "a control with positions and sections",
+          list (Json { { "positions", Json::array() }, { "sections", Json::array() } }) },
+        { "a position with a curve and a frequency",
+          list (curveSwitch ({ { "positions", list (position ("a", { { "db", { 1 } }, { "hz", 1 } })) } })) },
+        { "a position with a curve and another one with a frequency",
+          list (curveSwitch (
+              { { "positions", list (position ("a", { { "db", { 1 } } }), position ("b", { { "hz", 1 } })) } })) },
+        { "a continuous knob whose positions have no norm", list (curveSwitch ({ { "sweep", 10 } })) },
+        { "a switch whose positions have a norm",
+          list (curveSwitch ({ { "positions", list (position ("a", { { "norm", 0 } })) } })) },
+        { "a position whose section has a range",
+          list (curveSwitch ({ { "positions", list (position ("a", { { "sections", list (bell) } })) } })) },
+        { "a frequency switch without a section", list (frequencySwitch()) },
+        { "a frequency switch for two sections", list (frequencySwitch(), linkedKnob, linkedKnob) },
+        { "hz_by names a control that sets no frequency",
+          list (curveSwitch(), knobWithSection ({ { "hz_by", "bright" } })) },
+        { "hz_by names a missing control", list (linkedKnob) },
+        { "an empty hz_by", list (knobWithSection ({ { "hz_by", "" } })) },
+        { "a section with hz_by and hz_at",
+          list (frequencySwitch(), knobWithSection ({ { "hz_by", "mid freq" }, { "hz_at", { 1, 2 } } })) },
+        { "a section whose frequency differs from the reference of its switch",
+          list (frequencySwitch ({ { "reference", "a" } }), linkedKnob) },
+        { "two positions with the same value",
           list (frequencySwitch (
-                    { { "positions", list (step ("b", { { "hz", 1000 } }), step ("b", { { "hz", 2000 } })) } }),
-                follower) },
-        { "two sources of a width",
+                    { { "positions", list (position ("b", { { "hz", 1000 } }), position ("b", { { "hz", 2000 } })) } }),
+                linkedKnob) },
+        { "a Q that the switch and the section both change",
           list (frequencySwitch ({ { "positions",
-                                     list (step ("a", { { "hz", 500 }, { "q", 1 } }),
-                                           step ("b", { { "hz", 1000 }, { "q", 1 } })) } }),
-                swept ({ { "hz_by", "mid freq" }, { "q_at", { 1, 2 } } })) },
+                                     list (position ("a", { { "hz", 500 }, { "q", 1 } }),
+                                           position ("b", { { "hz", 1000 }, { "q", 1 } })) } }),
+                knobWithSection ({ { "hz_by", "mid freq" }, { "q_at", { 1, 2 } } })) },
     };
     for (const auto& [name, tone] : cases)
     {
@@ -255,23 +261,23 @@ TEST (ToneManifest, RejectsContradictoryKnobs)
 
 TEST (ToneManifest, SkipsIncompleteKnobs)
 {
-    const Json shortCurve = step ("on", { { "db", { 3 } } });
+    const Json incompleteCurve = position ("on", { { "db", { 3 } } });
     const std::tuple<const char*, Json, bool> cases[] = {
         { "a switch", curveSwitch(), true },
-        { "one position left",
-          curveSwitch ({ { "positions", list (step ("off", { { "db", { 0, 0 } } }), shortCurve) } }),
+        { "a switch with one valid position",
+          curveSwitch ({ { "positions", list (position ("off", { { "db", { 0, 0 } } }), incompleteCurve) } }),
           false },
         { "an unknown reference", curveSwitch ({ { "reference", "up" } }), false },
         { "no grid", curveSwitch ({ { "grid", Json::object() } }), false },
         { "no name", curveSwitch ({ { "name", "" } }), false },
-        { "a sweeping knob", sweptKnob (list (bell)), true },
-        { "a padded step", sweptKnob (list (bell), { { "reference", " 7 " } }), true },
-        { "a step too far", sweptKnob (list (bell), { { "reference", "11" } }), false },
-        { "a step below", sweptKnob (list (bell), { { "reference", "-1" } }), false },
-        { "half a number", sweptKnob (list (bell), { { "reference", "5a" } }), false },
-        { "a long number", sweptKnob (list (bell), { { "reference", "0000005" } }), false },
-        { "a section without width", sweptKnob (list (bell, with (bell, { { "q", 0 } }))), false },
-        { "a range of one end", sweptKnob (list (with (bell, { { "range_db", { 1 } } }))), false },
+        { "a continuous knob", continuousKnob (list (bell)), true },
+        { "a reference with spaces", continuousKnob (list (bell), { { "reference", " 7 " } }), true },
+        { "a reference above the highest step", continuousKnob (list (bell), { { "reference", "11" } }), false },
+        { "a negative reference", continuousKnob (list (bell), { { "reference", "-1" } }), false },
+        { "a reference with a letter", continuousKnob (list (bell), { { "reference", "5a" } }), false },
+        { "a reference with seven digits", continuousKnob (list (bell), { { "reference", "0000005" } }), false },
+        { "a section with Q 0", continuousKnob (list (bell, with (bell, { { "q", 0 } }))), false },
+        { "a range with one value", continuousKnob (list (with (bell, { { "range_db", { 1 } } }))), false },
     };
     for (const auto& [name, knob, kept] : cases)
     {
@@ -286,17 +292,17 @@ TEST (ToneManifest, SkipsIncompleteKnobs)
 TEST (ToneManifest, ReadsTheValuesOfKnobs)
 {
     const Json tilt { { "type", "tilt" }, { "hz", 700 }, { "q", 1 }, { "gain_db", 3 }, { "pivot", 1.5 } };
-    const Json voice {
-        { "name", "voice" },
-        { "reference", "a" },
-        { "default", "b" },
-        { "positions", { step ("a", { { "sections", list (tilt) } }), step ("b", { { "sections", Json::array() } }) } }
-    };
-    const auto follower = with (bell, { { "hz_by", "mid freq" } });
-    const auto moving = with (
+    const Json voice { { "name", "voice" },
+                       { "reference", "a" },
+                       { "default", "b" },
+                       { "positions",
+                         { position ("a", { { "sections", list (tilt) } }),
+                           position ("b", { { "sections", Json::array() } }) } } };
+    const auto linkedSection = with (bell, { { "hz_by", "mid freq" } });
+    const auto sweptTilt = with (
         bell, { { "type", "tilt" }, { "pivot", 1.5 }, { "hz_at", { 1000, 2000 } }, { "range_db", { -7000, 10 } } });
     const auto pack = readCaptured ({ { "tone",
-                                        { sweptKnob ({ follower, moving }, { { "reference", " 7 " } }),
+                                        { continuousKnob ({ linkedSection, sweptTilt }, { { "reference", " 7 " } }),
                                           frequencySwitch ({ { "placement", "pre" }, { "default", "nowhere" } }),
                                           voice } } });
     ASSERT_TRUE (pack.ok);
@@ -315,21 +321,21 @@ TEST (ToneManifest, ReadsTheValuesOfKnobs)
     EXPECT_EQ (tone[2].positions[0].sections[0].pivot, 1.0);
 }
 
-TEST (ToneManifest, RemovesAFrequencyKnobTogetherWithItsGainKnob)
+TEST (ToneManifest, HandlesLinksBetweenControlsWhenOneIsIncomplete)
 {
     // The control with the section is skipped because of its invalid reference, so the frequency control has nothing to
     // set.
     const auto pack = readCaptured (
         { { "tone",
             list (frequencySwitch(),
-                  sweptKnob (list (with (bell, { { "hz_by", "mid freq" } })), { { "reference", "99" } })) } });
+                  continuousKnob (list (with (bell, { { "hz_by", "mid freq" } })), { { "reference", "99" } })) } });
     ASSERT_TRUE (pack.ok);
     EXPECT_TRUE (pack.rig.chain[0].tone.empty());
 
     // The frequency control is skipped because of its invalid reference, so the section keeps its own frequency.
     const auto kept = readCaptured ({ { "tone",
                                         list (frequencySwitch ({ { "reference", "z" } }),
-                                              sweptKnob (list (with (bell, { { "hz_by", "mid freq" } })))) } });
+                                              continuousKnob (list (with (bell, { { "hz_by", "mid freq" } })))) } });
     ASSERT_TRUE (kept.ok);
     ASSERT_EQ (kept.rig.chain[0].tone.size(), 1u);
     EXPECT_EQ (kept.rig.chain[0].tone[0].sections[0].hz_by, "");
@@ -337,14 +343,15 @@ TEST (ToneManifest, RemovesAFrequencyKnobTogetherWithItsGainKnob)
 
 TEST (ToneManifest, ReadsBlendKnobs)
 {
-    const Json ends = list (step ("dry", { { "dry_db", 0 }, { "wet_db", -120 } }),
-                            step ("wet", { { "dry_db", -120 }, { "wet_db", 0 } }));
+    const Json ends = list (position ("dry", { { "dry_db", 0 }, { "wet_db", -120 } }),
+                            position ("wet", { { "dry_db", -120 }, { "wet_db", 0 } }));
     const Json mix { { "name", "mix" }, { "polarity", -3 }, { "dry", { 1, "x", 2 } }, { "positions", ends } };
-    const Json half { { "name", "half" }, { "positions", list (step ("dry", { { "dry_db", 0 } })) } };
-    const Json knob {
-        { "name", "knob" }, { "sweep", 10 }, { "polarity", 0 }, { "positions", list (step ("0", { { "norm", 0.5 } })) }
-    };
-    const auto pack = readCaptured ({ { "blend", { mix, half, knob } } });
+    const Json incomplete { { "name", "incomplete" }, { "positions", list (position ("dry", { { "dry_db", 0 } })) } };
+    const Json knob { { "name", "knob" },
+                      { "sweep", 10 },
+                      { "polarity", 0 },
+                      { "positions", list (position ("0", { { "norm", 0.5 } })) } };
+    const auto pack = readCaptured ({ { "blend", { mix, incomplete, knob } } });
     ASSERT_TRUE (pack.ok);
     const auto& blend = pack.rig.chain[0].blend;
     ASSERT_EQ (blend.size(), 2u);
