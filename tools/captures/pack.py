@@ -1,7 +1,7 @@
 """Makes device packs from trained captures: pack.py WORK PACKS
 
-A pack is a folder with captures of one amplifier at several positions of its gain knob, a picture, and rig.json, which
-describes how to play them.
+WORK is the folder in which train.py has saved the captures. Each pack becomes a folder in PACKS. It contains captures
+of one amplifier at several positions of its gain knob, a picture, and rig.json, which describes how to play them.
 """
 import json
 import os
@@ -18,38 +18,40 @@ from train import LEVEL_DB, POSITIONS
 RATE = 48000
 MAKER = "Tamsin's Owl"
 
-NETWORK = {"Bass": (["low_shelf", "bell"], [100, 400]), "Middle": (["bell", "high_shelf"], [500, 2000]),
-           "Treble": (["high_shelf", "bell"], [1500, 500]), "Presence": (["high_shelf"], [2800])}
-NETWORK_FIRST = ("tarn", "tarn-drive", "kettle")   # their tone controls come before most of the distortion
-BRIGHT = ("tarn", "tarn-drive")                    # have a switch for a small capacitor across the gain knob
-HEADROOM_DB = 2                                    # keeps the loudest notes of a clean sound below the limiter
+TONE_STACK = {"Bass": (["low_shelf", "bell"], [100, 400]), "Middle": (["bell", "high_shelf"], [500, 2000]),
+              "Treble": (["high_shelf", "bell"], [1500, 500]), "Presence": (["high_shelf"], [2800])}
+# Amplifiers whose tone controls come before most of the distortion
+TONE_BEFORE_DISTORTION = ("tarn", "tarn-drive", "kettle")
+# Amplifiers with a "Bright" switch, which is a small capacitor across the gain knob
+BRIGHT = ("tarn", "tarn-drive")
+HEADROOM_DB = 2    # keeps the loudest notes of a clean sound below the limiter
 PACKS = [
-    dict(folder="Alder Crunch", name="Crunch", model="Alder", amp="alder", tone_type="crunch", tubes=5, tone=NETWORK,
-         voicing="From a warm edge to a roar that follows the hand"),
-    dict(folder="Alder Lead", name="Lead", model="Alder", amp="alder-lead", tone_type="hi-gain", tubes=6, tone=NETWORK,
-         voicing="One stage more, for notes that sing"),
+    dict(folder="Alder Crunch", name="Crunch", model="Alder", amp="alder", tone_type="crunch", tubes=5, tone=TONE_STACK,
+         voicing="From slight breakup to crunch, depending on your picking"),
+    dict(folder="Alder Lead", name="Lead", model="Alder", amp="alder-lead", tone_type="hi-gain", tubes=6,
+         tone=TONE_STACK, voicing="One more gain stage, for long lead notes"),
     dict(folder="Gritstone", name="Gritstone", model="Gritstone", amp="gritstone", tone_type="modern", tubes=6,
-         tone=NETWORK | {"Depth": (["bell"], [90])}, voicing="Tight and saturated, made for low strings"),
+         tone=TONE_STACK | {"Depth": (["bell"], [90])}, voicing="Tight and strongly distorted, for low tunings"),
     dict(folder="Kettle", name="Kettle", model="Kettle", amp="kettle", tone_type="edge", tubes=3,
-         tone={"Tone": (["high_shelf", "bell"], [2500, 6000])}, voicing="Small, warm, and soon cooking"),
-    # The clean channel compresses less, so that quiet playing is much quieter than on the drive channel. The trims are
-    # a compromise between quiet and loud playing.
-    dict(folder="Tarn Clean", name="Clean", model="Tarn", amp="tarn", tone_type="clean", tubes=4, tone=NETWORK,
-         voicing="Clear water, until it is pushed hard", trim_db=0.8),
-    dict(folder="Tarn Drive", name="Drive", model="Tarn", amp="tarn-drive", tone_type="edge", tubes=5, tone=NETWORK,
-         voicing="Soft and singing, from a hint to a long note", trim_db=-3.6),
+         tone={"Tone": (["high_shelf", "bell"], [2500, 6000])}, voicing="Small and warm, distorts early"),
+    # The clean channel compresses less than the drive channel. If both were equally loud for loud playing, the clean
+    # channel would be much too quiet for quiet playing. The values of trim_db are a compromise.
+    dict(folder="Tarn Clean", name="Clean", model="Tarn", amp="tarn", tone_type="clean", tubes=4, tone=TONE_STACK,
+         voicing="Clean up to high levels", trim_db=0.8),
+    dict(folder="Tarn Drive", name="Drive", model="Tarn", amp="tarn-drive", tone_type="edge", tubes=5, tone=TONE_STACK,
+         voicing="Soft distortion with long sustain", trim_db=-3.6),
 ]
 
 
 def layers_of(weights):
-    """Yields the weights of both layer arrays, with the taps of each kernel added up, as for a constant input."""
-    at = 0
+    """Yields the weights of both layer arrays for a constant input, where the taps of each kernel can be added up."""
+    position = 0
 
     def take(*shape):
-        nonlocal at
+        nonlocal position
         size = int(np.prod(shape))
-        at += size
-        return weights[at - size:at].reshape(shape).astype(float)
+        position += size
+        return weights[position - size:position].reshape(shape).astype(float)
 
     for c, inputs, heads, bias in ((16, 1, 8, False), (8, 16, 1, True)):
         rechannel = take(c, inputs)
@@ -57,7 +59,7 @@ def layers_of(weights):
         yield rechannel, layers, take(heads, c), take(heads) if bias else np.zeros(heads)
 
 
-def at_rest(weights):
+def output_for_silence(weights):
     """Returns the capture's output for silence, before the final scaling."""
     x, head = np.zeros(1), 0
     for rechannel, layers, last, bias in layers_of(weights[:-1]):
@@ -71,9 +73,9 @@ def at_rest(weights):
 
 
 def capture(weights, in_phase):
-    """Returns a capture file with 32-bit weights. Removes the DC offset, and inverts an output that is not in phase."""
+    """Returns the content of a .vodo file. Removes the DC offset of the capture, and inverts it unless `in_phase`."""
     weights = weights.copy()
-    weights[-2] -= at_rest(weights)
+    weights[-2] -= output_for_silence(weights)
     if not in_phase:
         weights[-10:-1] *= -1
     array = dict(condition_size=1, kernel_size=3, dilations=[2 ** i for i in range(10)], activation="Tanh", gated=False)
@@ -88,27 +90,28 @@ def capture(weights, in_phase):
     return head + text + struct.pack("<II", 1, len(weights)) + planes
 
 
-def level(played):
-    """Returns the gain of a capture in decibels. Its peaks are allowed 8 dB above its RMS level; half of the excess is
-    turned down."""
+def output_gain_db(played):
+    """Returns the gain for the output of a capture. Peaks may lie 8 dB above the RMS level. A sound with higher peaks
+    is turned down by half of the difference."""
     crest = 20 * np.log10(np.abs(played).max() / np.sqrt(np.mean(played ** 2)))
     return min(0, (8 - crest) / 2) - HEADROOM_DB
 
 
 def tone_controls(circuit, spec):
+    """Yields the tone controls of an amplifier for rig.json."""
     for knob, (kinds, start) in spec["tone"].items():
         sections, worst = fit(circuit, spec["amp"], "treble" if knob == "Tone" else knob.lower(), kinds, start)
         print(f"{spec['folder']}: {knob} follows the circuit within {worst:.1f} dB", flush=True)
-        before = spec["amp"] in NETWORK_FIRST and knob not in ("Presence", "Depth")
+        is_before = spec["amp"] in TONE_BEFORE_DISTORTION and knob not in ("Presence", "Depth")
         yield {"name": knob, "sweep": 100, "reference": "50",
-               "placement": "pre" if before else "post", "sections": sections}
+               "placement": "pre" if is_before else "post", "sections": sections}
     if spec["amp"] in BRIGHT:
         shelf = {"type": "high_shelf", "hz": 2200.0, "q": 0.6, "gain_db": 6.0}
         yield {"name": "Bright", "reference": "Off", "placement": "pre",
                "positions": [{"value": "Off", "sections": []}, {"value": "On", "sections": [shelf]}]}
 
 
-def write(work, packs, spec):
+def write_pack(work, packs, spec):
     folder = f"{packs}/{spec['folder']}"
     os.makedirs(folder, exist_ok=True)
     guitar = np.fromfile(f"{work}/check.f32", "f4")
@@ -119,7 +122,7 @@ def write(work, packs, spec):
         with open(f"{folder}/gain-{step}.vodo", "wb") as f:
             f.write(capture(np.fromfile(f"{base}.weights", "f4"), np.dot(guitar, played) > 0))
         files.append({"file": f"gain-{step}.vodo", "settings": {"Gain": step},
-                      "output_db": round(level(played) + spec.get("trim_db", 0), 1),
+                      "output_db": round(output_gain_db(played) + spec.get("trim_db", 0), 1),
                       "esr": float(open(f"{base}.log").read().split()[-1])})
     draw(spec["model"], f"{folder}/front.webp")
     dial = {"name": "Gain", "role": "gain", "sweep": 100, "values": [f["settings"]["Gain"] for f in files],
@@ -133,10 +136,10 @@ def write(work, packs, spec):
             "chain": [device]}
     with open(f"{folder}/rig.json", "w") as f:
         text = json.dumps(pack, indent=1)
-        # Put each list or object that contains no other one on a single line.
-        f.write(re.sub(r"[\[{][^][{}]*[]}]", lambda inner: " ".join(inner[0].split()), text) + "\n")
+        # Write each list or object on a single line if it contains no other list or object.
+        f.write(re.sub(r"[\[{][^][{}]*[]}]", lambda match: " ".join(match[0].split()), text) + "\n")
 
 
 if __name__ == "__main__":
     for spec in PACKS:
-        write(*sys.argv[1:3], spec)
+        write_pack(*sys.argv[1:3], spec)
