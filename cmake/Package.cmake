@@ -1,4 +1,4 @@
-# `cpack` makes a Debian package of what `cmake --install` installs.
+# Settings for `cpack`, which makes a Debian package with the same files that `cmake --install` installs.
 file(STRINGS ${PROJECT_SOURCE_DIR}/src/tables/Services.h host REGEX "siteHost =")
 string(REGEX REPLACE ".*\"(.*)\".*" "\\1" host "${host}")
 
@@ -8,10 +8,10 @@ set(CPACK_PACKAGE_CONTACT "The developers of WrenAmp <wrenamp@${host}>")
 set(CPACK_PACKAGE_DESCRIPTION_SUMMARY "guitar amplifier that plays neural captures")
 set(CPACK_DEBIAN_PACKAGE_DESCRIPTION
 "WrenAmp plays an electric guitar live, through neural captures of real
-amplifiers, with a tuner and effects around them and a cabinet behind.
+amplifiers, effects and a speaker cabinet. It also has a tuner.
 
-It brings amplifiers and cabinets, and also plays device packs, single
-captures (.nam, .vodo) and impulse responses of your own.")
+Amplifiers and cabinets are included. You can add device packs, single
+captures (.nam, .vodo) and impulse responses.")
 set(CPACK_STRIP_FILES ON)
 set(CPACK_DEBIAN_FILE_NAME DEB-DEFAULT)
 set(CPACK_DEBIAN_PACKAGE_HOMEPAGE https://${host})
@@ -22,7 +22,7 @@ set(CPACK_DEBIAN_PACKAGE_DEPENDS "libx11-6, libxext6, libxcursor1, libxinerama1,
 set(CPACK_DEBIAN_PACKAGE_RECOMMENDS "fonts-dejavu-core, libjack-jackd2-0 | pipewire-jack, xdg-utils")
 include(CPack)
 
-# Our licence and the original licences of everything that is built in.
+# Our licence, and the licences of all libraries and fonts that are built into the program.
 file(READ resources/package/copyright licences)
 foreach(part
         "The font Michroma:${PROJECT_SOURCE_DIR}/resources/fonts/Michroma-OFL.txt"

@@ -1,22 +1,24 @@
 # Precompiles headers for a target. Each source still includes all headers that it uses.
 function(wren_precompile_headers target)
     target_precompile_headers(${target} PRIVATE ${ARGN})
-    # For every source file, ccache reads this line instead of the precompiled header of 300 MB.
+    # ccache reads this short file for every source file. Otherwise it would read the precompiled header of 300 MB.
     file(GENERATE OUTPUT ${CMAKE_CURRENT_BINARY_DIR}/CMakeFiles/${target}.dir/cmake_pch.hxx.gch.sum
         CONTENT "${ARGN} ${JUCE_VERSION} ${CMAKE_CXX_COMPILER_VERSION} ${CMAKE_BUILD_TYPE} ${WREN_SANITIZE}\n")
 endfunction()
 
-# Makes a library of a folder in src/.
+# Defines a library with the sources of a folder in src/.
 #
 #   wren_module(capture SOURCES ... USES nam dsp library [LINKS Some::Package] [OPTIMISED] [LIGHT])
 #
-# Subfolders can be modules too: panel/amp is the library wren_panel_amp.
-# USES names all modules whose headers the folder includes, and no others. The test includes_of_<name> checks this.
-# Eight sources at a time are compiled as one, because parsing the headers takes longer than compiling most of our
-# sources. Names in unnamed namespaces must therefore differ within a folder. CMake compiles sources with options of
-# their own separately.
+# The library is called wren_capture. A subfolder can be a module too: panel/amp becomes the library wren_panel_amp.
+# USES must name exactly those modules whose headers the folder includes. The test includes_of_<name> checks this.
+# LINKS names other libraries.
 # OPTIMISED modules are also optimised in debug builds, which would otherwise be too slow to play in real time.
-# LIGHT modules include so little of JUCE that its precompiled headers would take more time than they save.
+# LIGHT modules do not use JUCE's precompiled headers. They include so little of JUCE that this is faster.
+#
+# Eight source files are compiled together, because parsing the headers takes longer than compiling most source files.
+# Names in unnamed namespaces must therefore be unique within a folder. CMake compiles a source file separately if it
+# has its own compile options.
 function(wren_module name)
     cmake_parse_arguments(ARG "OPTIMISED;LIGHT" "" "SOURCES;USES;LINKS" ${ARGN})
     string(REPLACE "/" "_" target wren_${name})
@@ -29,7 +31,7 @@ function(wren_module name)
         if(ARG_OPTIMISED)
             target_compile_options(${target} PRIVATE $<$<CONFIG:Debug>:-O2>)
         endif()
-        # GCC accepts precompiled headers only with the optimisation that they were compiled with.
+        # GCC accepts a precompiled header only if the optimisation level is the same.
         if(framework IN_LIST ARG_USES AND NOT ARG_LIGHT AND NOT (ARG_OPTIMISED AND CMAKE_BUILD_TYPE STREQUAL Debug))
             target_precompile_headers(${target} REUSE_FROM wren_headers)
         endif()
@@ -40,12 +42,12 @@ function(wren_module name)
 
     target_include_directories(${target} ${scope} ${PROJECT_SOURCE_DIR}/src)
     target_link_libraries(${target} ${scope} ${ARG_LINKS})
-    foreach(lower IN LISTS ARG_USES)
-        string(REPLACE "/" "_" lower wren_${lower})
-        if(NOT TARGET ${lower})
-            message(FATAL_ERROR "${name} uses ${lower}, which CMakeLists.txt does not add before it.")
+    foreach(used IN LISTS ARG_USES)
+        string(REPLACE "/" "_" used wren_${used})
+        if(NOT TARGET ${used})
+            message(FATAL_ERROR "${name} uses ${used}. CMakeLists.txt must add that module before ${name}.")
         endif()
-        target_link_libraries(${target} ${scope} ${lower})
+        target_link_libraries(${target} ${scope} ${used})
     endforeach()
 
     add_test(NAME includes_of_${name}
@@ -53,19 +55,20 @@ function(wren_module name)
         COMMAND ${PROJECT_SOURCE_DIR}/cmake/check-includes.sh ${name} ${ARG_USES})
 endfunction()
 
-# Adds sources of the current folder to a program that all modules share.
+# Adds source files of the current folder to wrenamp-tests or wrenamp-bench, which contain the tests and benchmarks of
+# all modules.
 function(wren_add_to program)
     cmake_parse_arguments(ARG "" "" "SOURCES;USES;LINKS" ${ARGN})
     target_sources(${program} PRIVATE ${ARG_SOURCES})
-    # Eight sources at a time are compiled as one here too, but never from two folders: a new test then causes only its
-    # own folder to be compiled again.
+    # Eight source files are compiled together here too, but never files of two folders. After adding a test, only the
+    # tests of its folder are compiled again.
     set_target_properties(${program} PROPERTIES UNITY_BUILD ON UNITY_BUILD_MODE GROUP)
     file(RELATIVE_PATH folder ${PROJECT_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
     string(MAKE_C_IDENTIFIER ${folder} folder)
-    set(place 0)
+    set(index 0)
     foreach(source IN LISTS ARG_SOURCES)
-        math(EXPR batch "${place} / 8")
-        math(EXPR place "${place} + 1")
+        math(EXPR batch "${index} / 8")
+        math(EXPR index "${index} + 1")
         set_source_files_properties(${source} TARGET_DIRECTORY ${program} PROPERTIES UNITY_GROUP ${folder}_${batch})
     endforeach()
     list(TRANSFORM ARG_USES REPLACE "/" "_")

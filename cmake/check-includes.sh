@@ -1,5 +1,5 @@
 #!/bin/sh
-# Checks that the sources in and below the current folder include headers of exactly the modules that its USES names.
+# Checks that the source files in the current folder and its subfolders include headers of exactly the given modules:
 #   check-includes.sh OWN_NAME MODULE...
 own=$1
 shift
@@ -10,10 +10,13 @@ wrong=0
 for module in $included; do
     case " $* " in
         *" $module "*) ;;
-        *) echo "$own includes $module, which its USES does not name"; wrong=1 ;;
+        *) echo "$own includes headers of $module. Add it to USES in the CMakeLists.txt of $own."; wrong=1 ;;
     esac
 done
 for module in "$@"; do
-    echo "$included" | grep -qx "$module" || { echo "$own names $module in its USES and does not include it"; wrong=1; }
+    if ! echo "$included" | grep -qx "$module"; then
+        echo "$own includes no header of $module. Remove it from USES in the CMakeLists.txt of $own."
+        wrong=1
+    fi
 done
 exit $wrong
