@@ -21,7 +21,7 @@ constexpr std::size_t ticksPerChange = 4;
 juce::ValueTree randomSound (const AmpProcessor& amp, std::minstd_rand& random)
 {
     auto state = amp.parameters.state.createCopy();
-    std::uniform_real_distribution<float> anywhere;
+    std::uniform_real_distribution<float> position;
     for (auto* parameter : amp.getParameters())
     {
         const auto& ranged = dynamic_cast<const juce::RangedAudioParameter&> (*parameter);
@@ -30,20 +30,20 @@ juce::ValueTree randomSound (const AmpProcessor& amp, std::minstd_rand& random)
             continue;
 
         const auto isSwitch = id.endsWith ("_on") || id.endsWith ("_present");
-        const auto value = ranged.convertFrom0to1 (isSwitch ? 1.0f : anywhere (random));
+        const auto value = ranged.convertFrom0to1 (isSwitch ? 1.0f : position (random));
         state.getChildWithProperty ("id", id).setProperty ("value", value, nullptr);
     }
     const auto& devices = amp.captures.devices;
     const auto device = static_cast<int> (random() % static_cast<unsigned> (devices.size()));
     state.getChildWithProperty ("id", ids::preampDevice).setProperty ("value", device, nullptr);
     state.setProperty (properties::deviceName, juce::String (devices[device].nameOrAlias()), nullptr);
-    for (const auto& old : { properties::deviceIdentity, properties::cabIrUser })
-        state.removeProperty (old, nullptr);
+    for (const auto& property : { properties::deviceIdentity, properties::cabIrUser }) // of the previous sound
+        state.removeProperty (property, nullptr);
     return state;
 }
 
-/** Changes between random sounds and measures every block of 32 samples. The results are shares of the time that a
-    block may take. */
+/** Changes between random sounds and measures every block of 32 samples. Each result is the time of the slowest block
+    after a change, in percent of the duration of a block. */
 void changeOfSound (benchmark::State& state)
 {
     constexpr auto blockSize = 32;
@@ -65,27 +65,27 @@ void changeOfSound (benchmark::State& state)
         return 100.0 * bench::secondsOf ([&] { amp.process (channels, blockSize); }) * sampleRate / blockSize;
     };
 
-    // All changes are played three times, and the shortest time of each block counts. Other programs cause the longer
-    // ones.
+    // The same changes are played three times, and the shortest time of each block counts. Other programs cause the
+    // longer times.
     const auto blocksPerTick = static_cast<std::size_t> (sampleRate / blockSize / 30.0);
     std::vector<double> blocks (numChanges * ticksPerChange * blocksPerTick, 1.0e9);
-    auto best = blocks.begin();
+    auto block = blocks.begin();
     std::minstd_rand random;
     for ([[maybe_unused]] auto _ : state)
     {
         amp.amp->workspace.applyTree (0, randomSound (*amp.amp, random), {});
         for (std::size_t tick = 0; tick < ticksPerChange; ++tick)
         {
-            playNext(); // not measured: the work of the message thread, which is this one, has displaced the caches
-            for (std::size_t i = 0; i < blocksPerTick; ++i, ++best)
-                *best = std::min (*best, playNext());
+            playNext(); // not measured, because tick() below has filled the processor's caches with other data
+            for (std::size_t i = 0; i < blocksPerTick; ++i, ++block)
+                *block = std::min (*block, playNext());
             amp.amp->tick();
             if (! dispatchMessagesUntil ([&] { return amp.amp->isIdle(); }))
-                return state.SkipWithError ("never idle");
+                return state.SkipWithError ("the amplifier did not finish loading");
         }
-        if (best == blocks.end())
+        if (block == blocks.end())
         {
-            best = blocks.begin();
+            block = blocks.begin();
             random.seed();
         }
     }

@@ -16,12 +16,12 @@ struct Change
     std::function<void()> apply;
 };
 
-/** Parses "seconds:id=value" or "seconds:preset=file". */
+/** Parses the option --change: "seconds:id=value" or "seconds:preset=file". Throws a CommandError if it is invalid. */
 Change parseChange (AmpProcessor& amp, const juce::String& text, const Sound& sound)
 {
     const auto seconds = parseNumber (text.upToFirstOccurrenceOf (":", false, false));
     if (! seconds || *seconds < 0.0)
-        throw CommandError ("no such time: " + text);
+        throw CommandError ("a change must begin with a time in seconds: " + text);
     const auto sample = juce::roundToInt (std::min (*seconds * sound.sampleRate, 1.0 * sound.samples.getNumSamples()));
 
     const auto setting = text.fromFirstOccurrenceOf (":", false, false);
@@ -33,7 +33,7 @@ Change parseChange (AmpProcessor& amp, const juce::String& text, const Sound& so
     {
         if (amp.loadPreset (readStateText (file.loadFileAsString()), file.getFileNameWithoutExtension())
             != AmpProcessor::PresetResult::loaded)
-            throw CommandError ("not a preset of this edition: " + file.getFullPathName());
+            throw CommandError ("cannot read a preset of this edition from " + file.getFullPathName());
     };
     return { sample, load };
 }
