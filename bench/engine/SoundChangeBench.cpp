@@ -91,9 +91,10 @@ void changeOfSound (benchmark::State& state)
     }
     platform::useFactoryFolder (juce::File ("/none/Factory"));
 
+    const auto blocksPerChange = static_cast<std::ptrdiff_t> (ticksPerChange * blocksPerTick);
     std::vector<double> slowest;
-    for (auto first = blocks.begin(); first != blocks.end(); first += ticksPerChange * blocksPerTick)
-        slowest.push_back (*std::max_element (first, first + ticksPerChange * blocksPerTick));
+    for (auto first = blocks.begin(); first != blocks.end(); first += blocksPerChange)
+        slowest.push_back (*std::max_element (first, first + blocksPerChange));
     std::sort (slowest.begin(), slowest.end());
     state.counters["median_%"] = slowest[numChanges / 2];
     state.counters["99th_%"] = slowest[numChanges * 99 / 100];
