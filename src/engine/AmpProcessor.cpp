@@ -59,9 +59,9 @@ juce::AudioParameterBool& addBypass (juce::AudioProcessor& processor)
     return parameter;
 }
 
-/** Returns whether a new state counts as another sound, see SoundChange. That is so when more than one control differs;
-    the user's own cabinet response counts as a control. Otherwise the control glides to its new value. Undo and redo of
-    an edit glide as well, unless the edit chose another device. */
+/** Returns whether a new state is another sound, see SoundChange. Otherwise the controls glide to their new values. A
+    state is another sound when more than one control differs; the user's own impulse response counts as a control. If
+    `isEdit` is true, the device must differ as well. */
 bool isOtherSound (const juce::AudioProcessorValueTreeState& live, const juce::ValueTree& state, bool isEdit)
 {
     const auto differs = [&live] (const juce::ValueTree& stored)
@@ -228,7 +228,7 @@ void AmpProcessor::processBlock (juce::AudioBuffer<float>& buffer, juce::MidiBuf
     const auto numChannels = buffer.getNumChannels();
     for (int start = 0, length = 0; start < buffer.getNumSamples(); start += length)
     {
-        // Process short blocks during a change of sound: the silence in between lasts for whole blocks.
+        // Process short chunks during a change of sound: the silence between the two sounds lasts for whole chunks.
         const auto longest = chain.soundChange.isUnderWay() ? std::min (64, preparedSamples) : preparedSamples;
         length = std::min (longest, buffer.getNumSamples() - start);
         std::array<float*, AudioBlock::maxChannels> part {};

@@ -97,7 +97,8 @@ public:
     /** Returns the gain that the chosen device adds between the pedals and its captures. */
     double ampInputOffsetDb() const;
 
-    /** Fades the output out for good. Call before the sound device stops, which would click in the middle of a note. */
+    /** Fades out the output and keeps it silent. Call before the sound device stops, because stopping it during a note
+        would click. */
     void fadeOut() noexcept;
 
     /** The regular work on the message thread, 30 times a second. */
@@ -160,7 +161,7 @@ private:
     int preparedSamples = 0;
     std::atomic<double> hostTempo { 0.0 };
 
-    juce::String defaultDevice; // by name or identifier
+    juce::String defaultDevice; // its name or rig id
     int lastAutomaticStereoMode;
     std::atomic<bool> hostStateApplied { false };
 

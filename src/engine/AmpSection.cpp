@@ -80,7 +80,8 @@ void AmpSection::ringOut (const AudioBlock& block, StageClock& clock) noexcept
     const auto& chunksWarmingUp = captures.rig.getStatus().chunksWarmingUp;
     const auto before = chunksWarmingUp.load (std::memory_order_relaxed);
 
-    // With 0 channels the captures play their tails and then idle. But a new capture needs silent input to warm up.
+    // Without channels, the captures are processed only until their tails have ended. But a new capture needs silent
+    // channels to warm up.
     const auto silence = block.first (isWarmingUp ? block.count : 0);
     for (int channel = 0; channel < silence.count; ++channel)
         juce::FloatVectorOperations::clear (silence[channel], silence.numSamples);

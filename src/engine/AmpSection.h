@@ -33,8 +33,8 @@ private:
     std::vector<float> beforeAmp;
     BlockGain gainBefore;
     std::array<juce::LinearSmoothedValue<float>, 2> sideGains { 1.0f, 1.0f };
-    float mix = 0.0f;         // weight of the rig player's second side at the end of the last block
-    bool isWarmingUp = false; // a capture was warming up in the last block with the amplifier off
+    float mix = 0.0f;         // weight of the rig player's side 1 at the end of the last block
+    bool isWarmingUp = false; // a capture warmed up in the last block; updated only while the amplifier is off
 };
 
 } // namespace wrenamp

@@ -62,7 +62,7 @@ struct ChainSettings
         // Set by the chosen device
         int boostSelector = -1;
         float inputGain = 1.0f;
-        float nextInputGain = 1.0f; // input gain of the next preset's captures, relative to the present one
+        float nextInputGain = 1.0f; // input gain of the next sound, divided by that of the present one
         std::array<float, 2> sideGains { 1.0f, 1.0f };
     } amp;
 
@@ -70,7 +70,7 @@ struct ChainSettings
 
     struct
     {
-        float mix = 70.0f;      // share of the cabinet in percent; only in bass editions
+        float mix = 70.0f;      // weight of the cabinet's output in percent; only in bass editions
         bool isMissing = false; // the chosen impulse response was not found
     } cab;
 

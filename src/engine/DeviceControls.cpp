@@ -25,7 +25,7 @@ double fractionalIndexOf (const std::vector<double>& captured, double step)
 struct BoostedStep
 {
     double step;
-    float boostDb; // input gain in place of captures that do not exist
+    float boostDb; // input gain that replaces missing captures
 };
 
 /** Boosts by two captured gain steps. Each step beyond the last capture becomes 3 dB of input gain instead. */

@@ -27,8 +27,8 @@ public:
     /** Call after the effect. Crossfades the block between the effect's output and the delayed dry signal. */
     void end (const AudioBlock& block) noexcept;
 
-    /** Message thread only, while audio runs. Extends the delay line for an effect whose latency has grown. If blocks
-        were played before it was long enough, writes that to the log, once. */
+    /** Message thread only, while audio runs. Extends the delay line for an effect whose latency has grown. If the line
+        was too short for a block that has already been played, reports that in the log once. */
     void makeRoomFor (int latencySamples);
 
 private:

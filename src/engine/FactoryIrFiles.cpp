@@ -43,7 +43,7 @@ Files& filesOf (const Product& product)
     {
         const auto inSet = set.contains (pathOf (row));
         files[row].listed = inSet || set.isEmpty();
-        if (inSet) // without a set list, a file is read when a state selects it: see retryFactoryIr
+        if (inSet) // without a set list, retryFactoryIr() reads a file when a state selects it
             files[row].bytes = readFile (folder.getChildFile (pathOf (row)));
     }
     return files;

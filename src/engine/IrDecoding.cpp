@@ -84,8 +84,8 @@ Sound findSound (juce::InputStream& file)
 /** Creates the header of a file that holds only these samples. Returns an empty block when they are not playable. */
 juce::MemoryBlock headFor (Sound sound)
 {
-    // JUCE reads the samples in small pieces, and would loop forever if a frame were larger than one piece. Its time
-    // for naming the channels also grows with the square of their number.
+    // JUCE reads the samples in small pieces, and would loop forever if a frame were larger than one piece. The time
+    // that JUCE needs to name the channels also grows with the square of their number.
     constexpr int maxChannels = 64;
 
     const auto isAiff = sound.isAiff();

@@ -8,7 +8,8 @@ namespace wrenamp
 
 namespace
 {
-// Samples are written before the delayed ones are read, in pieces. So the ring buffers are longer by one piece.
+// The input is recorded in chunks, each before the delayed samples for it are read. So the ring buffers are one chunk
+// longer than the longest delay.
 constexpr int pieceLength = 64;
 
 constexpr int fadeLength = 2048; // samples

@@ -13,7 +13,7 @@ namespace wrenamp
 class LoadMeter
 {
 public:
-    /** Slots for further values. The slot of a stage is its index. */
+    /** The slots after those of the stages. The slot of a stage is indexOf (stage). */
     enum Slot : std::size_t
     {
         ampEq = chainStages.size(),

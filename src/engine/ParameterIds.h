@@ -192,7 +192,7 @@ inline const juce::Identifier ampView { "preamp_viz" };
 inline const juce::Identifier ampChannels { "AmpChannels" };
 /** Order in which the devices in AmpChannels were last used: the highest number is the latest. */
 inline const juce::Identifier channelTurn { "turn" };
-/** The factory response that new sessions started with in the version that wrote the tree. */
+/** The factory response of new sessions in the program version that wrote the tree. */
 inline const juce::Identifier cabOpening { "cab_opening" };
 /** The user's own impulse response: its key in the UserIrStore, its name, and the file or design that it came from. */
 inline const juce::Identifier cabIrUser { "cab_ir_user" };

@@ -68,7 +68,8 @@ public:
     }
 
 private:
-    static_assert ((size & (size - 1)) == 0, "the count wraps around to the same place");
+    static_assert ((size & (size - 1)) == 0,
+                   "the size must be a power of two, or an overflow of the sample count would break the order");
 
     std::array<std::atomic<float>, size> firsts {};
     std::array<std::atomic<float>, size> seconds {};

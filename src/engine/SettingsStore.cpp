@@ -110,9 +110,9 @@ public:
             juce::Thread::sleep (1);
         }
 
-        // JUCE's lock tries again every 10 ms. An instance that writes continuously never leaves it free for that long.
-        // So every writer first takes a second lock, and keeps it while it waits for the file lock: the continuous
-        // writer has to wait there.
+        // JUCE's lock tries again every 10 ms, and an instance that writes continuously never leaves it free for that
+        // long. So every writer first takes a second lock and keeps it until it has the file lock. Meanwhile, the
+        // instance that writes continuously has to wait for the second lock.
         const auto remaining = [deadline]
         { return std::max (static_cast<int> (deadline - juce::Time::getMillisecondCounterHiRes()), 1); };
         if (store.queue.enter (remaining()))

@@ -23,7 +23,7 @@ public:
         weight = on ? 1.0f : 0.0f;
     }
 
-    /** Returns the stage's share in the mix during the next block. */
+    /** Returns the weight of the stage's output during the next block. */
     compressor::OnOffRamp next (bool on, int numSamples, dsp::Pace pace = dsp::Pace::glide) noexcept
     {
         const auto target = on ? 1.0f : 0.0f;

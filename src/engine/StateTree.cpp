@@ -153,8 +153,8 @@ std::string decodeCharacterReferences (std::string_view text)
     return plain.append (text);
 }
 
-/** Returns whether JUCE can parse the text in a few seconds. It copies the value for each remaining reference, too,
-    such as "&amp;". Line ends count as references, because the next save writes them as such. */
+/** Returns whether JUCE can parse the text in a few seconds. JUCE also copies the value for each remaining reference,
+    such as "&amp;". Line ends count as references, because the next save writes them as references. */
 bool isQuicklyRead (std::string_view text)
 {
     constexpr double mostBytesToCopy = 2e10; // one or two seconds; the largest real states need far less
@@ -164,7 +164,7 @@ bool isQuicklyRead (std::string_view text)
            < mostBytesToCopy;
 }
 
-/** Returns whether the text ends with the end of its root element. JUCE also accepts a text that was cut off. */
+/** Returns whether the root element is closed at the end of the text. JUCE also accepts a text that was cut off. */
 bool isWhole (const std::string& text, const juce::XmlElement& root)
 {
     const std::string_view parsed (text.c_str()); // without a closing zero, which the length may include

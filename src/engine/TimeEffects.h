@@ -32,14 +32,15 @@ public:
     /** Call for each block at both places. */
     void process (const AudioBlock& block, Place here, const BlockContext& context) noexcept;
 
-    /** Returns the length of the tail. Thread-safe. */
+    /** Returns the length of the tails of delay and reverb. Thread-safe. */
     double getTailSeconds() const noexcept { return delay.getTailSeconds() + reverb.getTailSeconds(); }
 
     dsp::SweepTrail& getChorusTrail() noexcept { return chorus.trail; }
 
 private:
-    /** Moves an effect between the places before and after the cabinet. Its output fades out at the old place and in at
-        the new one. Its input fades as well, or the echoes would repeat the step between the two signals. */
+    /** Moves an effect between the places before and after the cabinet. The effect's output fades out at the old place
+       and in at the new one. Its input fades as well: the effect would repeat a sudden change of its input as a click.
+     */
     class PlaceSwitch
     {
     public:

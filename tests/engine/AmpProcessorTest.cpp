@@ -137,7 +137,7 @@ TEST_F (AmpProcessorTest, DemoRiffReplacesTheInput)
     {
         amp->demoRiff.rewind();
         amp->demoRiff.process ({ &channel, 1, 100 }, 44100.0);
-        EXPECT_EQ (block[1], riff[1]) << "from its beginning each time";
+        EXPECT_EQ (block[1], riff[1]) << "the riff starts at its first sample";
     }
 }
 
@@ -220,7 +220,7 @@ TEST_F (AmpProcessorTest, RestoresAWholeSession)
     juce::MemoryBlock session;
     amp->getStateInformation (session);
     const auto cabinet = amp->cabinetSync.readCabIrChoice().userKey;
-    ASSERT_TRUE (cabinet.isNotEmpty()) << "a new session plays through a drawn cabinet";
+    ASSERT_TRUE (cabinet.isNotEmpty()) << "a new session plays through a cabinet design";
 
     start();
     amp->setStateInformation (session.getData(), static_cast<int> (session.getSize()));
@@ -377,7 +377,7 @@ TEST_F (AmpProcessorTest, SurvivesMaliciousStates)
 
     const auto cut = juce::String ("<EmbeddedIRs><IR base64:data=\"-5.AAAA\"/></EmbeddedIRs><Live>");
     load (state.replace ("<Live>", cut).replace ("value=\"3.0\"", "value=\"-4.5\""));
-    EXPECT_EQ (get (ids::inTrim), -4.5f) << "the rest of the state is sound";
+    EXPECT_EQ (get (ids::inTrim), -4.5f) << "the rest of the state is valid";
 
     for (const auto* value : { "nan", "inf", "-inf" })
     {

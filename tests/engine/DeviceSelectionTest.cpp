@@ -121,7 +121,7 @@ TEST_F (DeviceSelectionTest, SavedStateSelectsItsDeviceAfterALibraryChange)
     load (saved);
     EXPECT_EQ (number ("preamp_device"), 0);
     EXPECT_EQ (block.deviceName(), "Cedar");
-    EXPECT_EQ (value ("preamp_meas1"), 0.0f) << "high comes first on this one";
+    EXPECT_EQ (value ("preamp_meas1"), 0.0f) << "this device has the position high first";
     EXPECT_FALSE (workspace.isModified()) << "loading is no modification";
 
     tick (Workspace::settleTicks + 1);
@@ -178,7 +178,7 @@ TEST_F (DeviceSelectionTest, ChoosingADeviceReplacesAMissingOne)
     const std::pair<const char*, std::function<void()>> choices[] = {
         { "by a host", [this] { host.set ("preamp_device", 0); } },
         { "in a menu", [this] { EXPECT_TRUE (selection.choose (0)); } },
-        { "the one in its place", [this] { EXPECT_TRUE (selection.choose (1)); } },
+        { "the device that now has its index", [this] { EXPECT_TRUE (selection.choose (1)); } },
     };
     for (const auto ticks : { 1, 200 })
         for (const auto& [how, choose] : choices)

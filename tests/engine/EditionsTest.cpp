@@ -45,10 +45,10 @@ TEST_F (BassEdition, HasOctaveFilterChorusAndCuts)
 
     const std::tuple<const char*, const char*, float, double, double, double, double> cases[] = {
         // what happens, parameter, value, note in Hz, measured frequency, lowest level, highest level
-        { "an octave below joins in", ids::octave, 1.0f, 100.0, 50.0, 0.05, 1.0 },
-        { "the filter takes the pick away", ids::filter, 0.6f, 100.0, 1000.0, 0.0, 0.04 },
-        { "the low cut takes the lowest notes", ids::bassHpfOn, 1.0f, 30.0, 30.0, 0.0, 0.06 },
-        { "the high cut takes the pick away", ids::bassLpfOn, 1.0f, 100.0, 1000.0, 0.0, 0.02 },
+        { "the octave adds a lower tone", ids::octave, 1.0f, 100.0, 50.0, 0.05, 1.0 },
+        { "the filter removes the overtone", ids::filter, 0.6f, 100.0, 1000.0, 0.0, 0.04 },
+        { "the low cut removes the lowest notes", ids::bassHpfOn, 1.0f, 30.0, 30.0, 0.0, 0.06 },
+        { "the high cut removes the overtone", ids::bassLpfOn, 1.0f, 100.0, 1000.0, 0.0, 0.02 },
         { "the boost is always on", ids::outBoost, 6.0f, 100.0, 100.0, 0.39, 0.41 },
     };
     for (const auto& [what, id, value, noteHz, hz, least, most] : cases)
@@ -64,7 +64,7 @@ TEST_F (BassEdition, HasOctaveFilterChorusAndCuts)
 
     set (ids::chorus, 1.0f);
     const auto [left, right] = playStereo ({ note (100.0), note (100.0) });
-    EXPECT_GT (std::abs (left[40000] - right[40000]), 1.0e-3f) << "the chorus is wide";
+    EXPECT_GT (std::abs (left[40000] - right[40000]), 1.0e-3f) << "the chorus makes the outputs differ";
 }
 
 TEST_F (BassEdition, CabinetMixBlendsInTheAmplifier)
@@ -133,7 +133,7 @@ TEST_F (PedalEdition, HasAnOctaveAndAStereoPhaser)
         set (ids::phaserPlace, place);
         set (ids::phaserOn, 1.0f);
         const auto [left, right] = playStereo ({ tone, tone });
-        EXPECT_GT (std::abs (left[90000] - right[90000]), 1.0e-3f) << "the phaser is wide";
+        EXPECT_GT (std::abs (left[90000] - right[90000]), 1.0e-3f) << "the phaser makes the outputs differ";
         set (ids::phaserOn, 0.0f);
         play (tone);
     }

@@ -43,7 +43,7 @@ TEST_F (EffectSwitchTest, KeepsTheLatencyConstantWhenSwitched)
     {
         for (int i = 0; i < 20; ++i)
             EXPECT_EQ (play (on, latency), latency) << i << " blocks after it was switched " << (on ? "on" : "off");
-        EXPECT_EQ (wasHeard, on) << "an effect that is off may rest";
+        EXPECT_EQ (wasHeard, on) << "an effect that is off need not run";
     }
 }
 

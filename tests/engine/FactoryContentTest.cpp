@@ -104,7 +104,7 @@ TEST_F (FactoryContent, NewSessionPlaysTheFirstPackOfTheSetList)
     start();
     ASSERT_TRUE (amp->readState (readStateText (juce::String (session))));
     amp->tick();
-    EXPECT_EQ (amp->captures.deviceName(), "Alder") << "a stored session keeps its own";
+    EXPECT_EQ (amp->captures.deviceName(), "Alder") << "a stored session keeps its own device";
     EXPECT_FLOAT_EQ (get ("preamp_meas1"), 0.4f);
 }
 

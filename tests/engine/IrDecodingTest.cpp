@@ -71,17 +71,17 @@ TEST (IrDecoding, RejectsUnsupportedAndCorruptFiles)
 
     const std::tuple<const char*, juce::MemoryBlock, bool> cases[] = {
         { "a plain file", wav (good), true },
-        { "a quiet one", wav ({ 1e-9f, 0.0f }), true },
-        { "one with notes", wav (good, 1, note), true },
-        { "one with a second format, of frames without a size", wav (good, 1, emptyFrames), true },
+        { "quiet samples", wav ({ 1e-9f, 0.0f }), true },
+        { "a comment chunk", wav (good, 1, note), true },
+        { "a second format chunk, with frames of 0 bytes", wav (good, 1, emptyFrames), true },
         { "four channels", wav (good, 4), true },
         { "more channels than the framework can read", wav (good, 2881), false },
-        { "markers that are not there", wav (good, 1, cue), false },
+        { "a chunk that claims too many markers", wav (good, 1, cue), false },
         { "samples of 12 bits", changed (wav (good), 34, { 12 }), false },
         { "samples of 64 bits", changed (wav (good), 34, { 64 }), false },
         { "floating point in 16 bits", changed (wav (good), 34, { 16 }), false },
         { "a sample far beyond any cabinet", wav ({ 0.5f, 1e30f }), false },
-        { "no number", wav ({ 0.5f, std::numeric_limits<float>::quiet_NaN() }), false },
+        { "a sample that is NaN", wav ({ 0.5f, std::numeric_limits<float>::quiet_NaN() }), false },
         { "no samples", wav ({}), false },
     };
     for (const auto& [what, file, isPlayable] : cases)
@@ -105,12 +105,12 @@ TEST (IrDecoding, ReadsTheSamplesDespiteWrongChunkSizes)
 
     constexpr auto inRiff = 4, inData = 40; // offsets of the sizes
     const std::pair<const char*, juce::MemoryBlock> cases[] = {
-        { "notes in front", wav (sound, 1, chunk ("bext", juce::MemoryBlock (8, true), 8)) },
+        { "a comment chunk before the samples", wav (sound, 1, chunk ("bext", juce::MemoryBlock (8, true), 8)) },
         { "two billion markers", changed (marked, inRiff, { 0xff, 0xff, 0xff, 0x7f }) },
         { "two billion samples", changed (plain, inData, { 0, 0, 0, 0x70 }) },
-        { "the size of a recorder that was cut off", changed (plain, inRiff, { 36 }) },
+        { "the size that an interrupted recording states", changed (plain, inRiff, { 36 }) },
         { "an AIFF file", inOrder },
-        { "one with its sound first", reversed },
+        { "an AIFF file with its samples before the format", reversed },
     };
     for (const auto& [what, file] : cases)
     {

@@ -53,7 +53,7 @@ TEST_F (LatencyDelayTest, CrossfadesToANewDelayTime)
         const auto first = next;
         const auto sound = play (2100, samples);
         for (std::size_t i = 1; i < sound.size(); ++i)
-            ASSERT_NEAR (sound[i] - sound[i - 1], 1.0f, 0.1f) << "a tick, " << i << " samples after " << first;
+            ASSERT_NEAR (sound[i] - sound[i - 1], 1.0f, 0.1f) << "a click, " << i << " samples after " << first;
         EXPECT_EQ (next - 1.0f - sound.back(), static_cast<float> (samples));
     }
     EXPECT_FALSE (delay.hasFallenShort());

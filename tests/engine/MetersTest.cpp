@@ -84,12 +84,12 @@ TEST (LevelHistory, EachColumnHoldsTheRangeOfItsSamples)
     EXPECT_EQ (columns.front().inputMax, 0.2f);
     EXPECT_EQ (columns.back().inputMin, 0.3f);
     EXPECT_EQ (columns.back().inputMax, 0.3f);
-    EXPECT_NEAR (columns.back().outputMin, -3.0f, 1.0e-3f) << "as loud as the input, whose energy is 25 times as large";
+    EXPECT_NEAR (columns.back().outputMin, -3.0f, 1.0e-3f) << "scaled by 5, because the input has 25 times the energy";
     EXPECT_EQ (columns.back().outputMax, 0.0f);
     EXPECT_FLOAT_EQ (nextFilled, 1.0f / 3.0f);
 
     history->request (128);
-    EXPECT_FALSE (history->read (columns, nextFilled)) << "a picture of another width starts empty";
+    EXPECT_FALSE (history->read (columns, nextFilled)) << "a history with another number of columns starts empty";
 }
 
 TEST (OctaveFeed, StopsRecordingDuringSilence)

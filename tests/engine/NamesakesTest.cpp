@@ -101,7 +101,7 @@ TEST_F (DevicesWithTheSameName, SelectionSurvivesUndoSnapshotsRescanAndRestart)
         const auto newcomer = " after " + juce::String (first) + ".nam";
         addCapture ("301" + newcomer, chosen % 10, 301);
         amp->rescanDevices();
-        EXPECT_EQ (playingCapture(), chosen) << "after another capture arrived";
+        EXPECT_EQ (playingCapture(), chosen) << "after another capture was added";
 
         juce::MemoryBlock session;
         amp->getStateInformation (session);

@@ -15,7 +15,8 @@ TEST_F (PresetTest, ContainsTheLiveStateAndItsIr)
     ASSERT_TRUE (amp->cabinetSync.loadUserIrFile (makeResponse()));
     const auto text = amp->writePreset();
     EXPECT_TRUE (text.startsWith ("<?xml version=\"1.0\" encoding=\"UTF-8\"?>\r\n"));
-    EXPECT_TRUE (text.contains ("\r\n  <PARAM id=\"")) << "readable, with the line ends of the format";
+    EXPECT_TRUE (text.contains ("\r\n  <PARAM id=\""))
+        << "one parameter on each line, with the line ends of the format";
 
     const auto preset = readStateText (text);
     EXPECT_TRUE (preset.hasType ("state"));

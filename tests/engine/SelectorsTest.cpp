@@ -47,7 +47,7 @@ const Case cases[] = {
         { sel1, 0, "Voice=clean Bright=off", { 0, 0 } },
         { sel1, 1, "Voice=lead Bright=off", { 1, 0 } },
         { sel2, 1, "Voice=clean Bright=on", { 0, 1 } } } },
-    { "the lead captures say nothing of bright",
+    { "the lead captures have no setting for bright",
       { voice, bright },
       { "Voice=clean Bright=off", "Voice=clean Bright=on", "Voice=lead" },
       { { sel2, 1, "Voice=clean Bright=on", { 0, 1 } },
@@ -81,19 +81,19 @@ const Case cases[] = {
         { sel1, 1, "Voice=lead Gain=70", { 1, 0 } },
         // There is no capture beyond the last one, so the boost adds 6 dB to it: as loud as the first one.
         { ids::preampGain, 10, "Voice=clean Gain=0", { 1, 0 } } } },
-    { "boost is a switch of the chain alone",
+    { "boost was not captured, so the chain boosts",
       { voice, boost },
       { "Voice=clean", "Voice=lead" },
       { { sel2, 1, "Voice=clean", { 0, 1 } },
         { sel1, 1, "Voice=lead", { 1, 1 } },
         { sel2, 0, "Voice=lead", { 1, 0 } } } },
-    { "nobody has captured crunch",
+    { "crunch was not captured",
       { voice, bright },
       { "Voice=clean Bright=off", "Voice=lead Bright=off", "Voice=lead Bright=on" },
       { { sel1, 1, "Voice=lead Bright=off", { 1, 0 } },
         { sel2, 1, "Voice=lead Bright=on", { 1, 1 } },
         { sel1, 2, "Voice=lead Bright=on", { 1, 1 } } } },
-    { "a third selector has no switch",
+    { "a third selector has no parameter",
       { voice, bright, mic },
       { "Voice=clean Bright=off Mic=near",
         "Voice=clean Bright=on Mic=far",
@@ -221,7 +221,7 @@ TEST_P (DeviceSelectors, MatchTheCaptureAfterUndoSnapshotPresetAndRestart)
             expect (now, name + ", back from the other snapshot");
 
             EXPECT_EQ (amp->loadPreset (preset.createCopy(), "before"), AmpProcessor::PresetResult::loaded);
-            expect (before, name + ", with the preset of before");
+            expect (before, name + ", with a preset of the state before");
             amp->workspace.undo();
             expect (now, name + ", back from the preset");
         }

@@ -250,7 +250,7 @@ TEST_F (SoundTransition, LibraryRescanDoesNotInterruptTheSound)
     amp->rescanDevices();
     settle();
     playOn (1);
-    EXPECT_NEAR (lowestPeak (5), 0.5f * steady, 0.001f) << "the file is another one now";
+    EXPECT_NEAR (lowestPeak (5), 0.5f * steady, 0.001f) << "the file has changed";
 }
 
 TEST_F (SoundTransition, SmallChangeGlidesWithoutAGap)
@@ -368,7 +368,7 @@ TEST_F (SoundTransition, SnapshotChangeHasNoBurstAndNoLongGap)
 
             amp->workspace.selectSnapshot (1);
             amp->prepareToPlay (48000.0, blockSize);
-            EXPECT_LT (loudestOf (playOnAndLoad (15)), 0.25f) << "where the sound device starts anew";
+            EXPECT_LT (loudestOf (playOnAndLoad (15)), 0.25f) << "after the sound device was restarted";
         }
 }
 
@@ -544,7 +544,8 @@ TEST_F (SoundTransition, EveryParameterChangesTheOutput)
         if (isAlike (low, high))
             silent.add (id);
         EXPECT_TRUE (isAlike (soundAt (*control, 0.0f), low)) << id << " can't be turned back";
-        EXPECT_TRUE (id != ids::gateDecay || dsp::rms (high, 0) < dsp::rms (low, 0)) << "metal closes sooner";
+        EXPECT_TRUE (id != ids::gateDecay || dsp::rms (high, 0) < dsp::rms (low, 0))
+            << "the decay \"Metal\" closes the gate sooner";
         control->setValueNotifyingHost (before);
     }
     EXPECT_EQ (silent.joinIntoString (" "),
@@ -559,7 +560,8 @@ TEST_F (SoundTransition, EveryParameterChangesTheOutput)
     set (ids::preampBoost, 0.0f);
     set (ids::preampSmooth, 1.0f);
     auto& gain = *amp->parameters.getParameter (ids::preampGain);
-    EXPECT_FALSE (isAlike (soundAt (gain, 0.0f), soundAt (gain, 0.3f))) << "smooth mixes the captures beside the knob";
+    EXPECT_FALSE (isAlike (soundAt (gain, 0.0f), soundAt (gain, 0.3f)))
+        << "preamp_smooth mixes the two captures nearest to the knob";
 }
 
 TEST_F (SoundTransition, FadesOutBeforeTheAudioDeviceStops)

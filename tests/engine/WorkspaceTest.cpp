@@ -61,7 +61,7 @@ TEST_F (WorkspaceTest, GestureIsOneNamedUndoStep)
 
     workspace.beginGesture();
     workspace.endGesture();
-    EXPECT_EQ (steps(), 2u) << "a click that turned nothing is no step";
+    EXPECT_EQ (steps(), 2u) << "a click that changed nothing is no step";
 }
 
 TEST_F (WorkspaceTest, ChangesWithoutAGestureBecomeOneUndoStepWhenTheySettle)
@@ -225,7 +225,7 @@ TEST_F (WorkspaceTest, AppliedStateIsANamedUndoStep)
     turnTo (10);
     workspace.markSaved();
     poll (2 * Workspace::settleTicks);
-    EXPECT_FALSE (workspace.isModified()) << "the last turn was saved too";
+    EXPECT_FALSE (workspace.isModified()) << "the last change was saved too";
 
     for (const auto isEdit : { true, true, false })
     {
