@@ -97,7 +97,7 @@ Responses allpass (double cornerHz, double rate)
     return responses;
 }
 
-/** Returns the phases without a delay of this many samples. */
+/** Returns the phases that remain after a delay of this many samples has been removed. */
 Responses withoutDelay (const Responses& phases, int delay, double rate)
 {
     auto advanced = phases;

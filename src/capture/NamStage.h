@@ -59,8 +59,8 @@ public:
     int prewarmSamples() const; // at the model's rate
     int latencySamples() const;
 
-    /** Returns the total number of silent samples that `process` has fed to models whose channel had no input any
-        more. */
+    /** Returns how many silent samples `process` has fed so far to the models of channels that were missing from its
+        calls. */
     std::int64_t drainedSamples() const;
 
     // Message thread

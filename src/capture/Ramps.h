@@ -25,7 +25,7 @@ struct Ramp
     }
 };
 
-/** Returns the proportion of the distance to a target that remains after `numSamples` of exponential smoothing, with a
+/** Returns the fraction of the distance to a target that remains after `numSamples` of exponential smoothing, with a
     time constant of 10 ms. */
 inline double smoothingDecay (int numSamples, double sampleRate) noexcept
 {

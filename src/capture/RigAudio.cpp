@@ -49,7 +49,7 @@ void RigAudio::process (float* const* channels, int numChannels, int numSamples,
 {
     if (! prepared || channels == nullptr || numChannels < 0 || numChannels > preparedChannels || numSamples <= 0)
     {
-        // Nothing is played in this call. Let go of the models, because the message thread may free them now.
+        // Nothing is played in this call. Forget the models, because the message thread may free them now.
         epoch.fetch_add (1, std::memory_order_seq_cst);
         playingStages = {};
         playingTable = nullptr;

@@ -62,7 +62,7 @@ public:
         bool muted = false;
         bool levelCompensation = false;
         wrenamp::dsp::Pace pace = wrenamp::dsp::Pace::glide; // how changes of the controls are applied
-        float nextInputGain = 1.0f;                          // input gain of the next sound relative to the present one
+        float nextInputGain = 1.0f; // input gain of the next sound, divided by that of the present one
     };
 
     /** Call only while `process` is not running. Returns false when the number of channels is not supported. */

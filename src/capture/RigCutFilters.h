@@ -29,7 +29,7 @@ public:
     /** Call only while `process` is not running. */
     void prepare (double sampleRate) noexcept;
 
-    /** Audio thread: applies new settings. Call before the filters of both places are processed. */
+    /** Audio thread: applies new settings. Call before `process`. */
     void update() noexcept;
 
     void process (Placement placement, float* const* channels, int numChannels, int numSamples) noexcept;

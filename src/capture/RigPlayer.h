@@ -134,8 +134,8 @@ public:
     /** Applies each capture's own input level, `RigFile::input_db`. */
     std::atomic<bool> levelCompensation { false };
 
-    /** Sets the proportion of the clean signal (0 to 1), which is mixed in below the crossover frequency. From 20000 Hz
-        on it is mixed in over the whole band. */
+    /** Sets the weight of the clean signal (0 to 1), which is mixed in below the crossover frequency, or over the whole
+        band from 20000 Hz on. */
     void setCleanBlend (float cleanWeight, float crossoverHz) { audio.cleanBlend.set (cleanWeight, crossoverHz); }
 
     // Audio

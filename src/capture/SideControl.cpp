@@ -205,8 +205,8 @@ void SideControl::updateQuietWarmUp (Pace pace, float nextInputGain) noexcept
         return;
     }
 
-    // Both sides may have the next capture now. The one that has played at the higher level warms up again, so that the
-    // mix moves to the other one.
+    // Both sides may have the next capture now. Warm up the side that has played at the higher level again: the mix
+    // then moves to the other side.
     if (pace == Pace::jump && quietWarmUp != QuietWarmUp::notNeeded && isNextCaptureReady())
         sides[1 - side].warmUpDone = 0;
     quietWarmUp = QuietWarmUp::notNeeded;

@@ -113,8 +113,8 @@ public:
     bool isPreviousDeviceAudible() const noexcept;
 
     /** Advances by one chunk and returns its crossfade. With Pace::stay, the present capture keeps playing on one side,
-        while the next one is loaded and warmed up on the other. `nextInputGain` is the input gain of the next sound
-        relative to the present one. */
+        while the next one is loaded and warmed up on the other. `nextInputGain` is the input gain of the next
+        sound, divided by that of the present one. */
     Morph advance (int numSamples, Source source, wrenamp::dsp::Pace pace, float nextInputGain) noexcept;
 
     /** Returns whether the next capture has warmed up, or can never play. */

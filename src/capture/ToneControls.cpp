@@ -88,7 +88,7 @@ std::vector<double> gridFrequencies (const DeviceLibrary::Grid& grid)
     return frequencies;
 }
 
-/** Replaces the values before `first` and after `last` by the values at these two places. */
+/** Replaces the values before `first` and after `last` by the values at these two indices. */
 void holdOutside (std::vector<double>& values, size_t first, size_t last)
 {
     std::fill (values.begin(), values.begin() + static_cast<std::ptrdiff_t> (first), values[first]);

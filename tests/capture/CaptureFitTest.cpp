@@ -66,7 +66,7 @@ TEST (CaptureFit, MeasuresDelayPolarityAndAllpassOfACapture)
     for (const auto& [name, taps, recorded, recordedInverted, delay, inverted, cornerHz] :
          { Case { "later than recorded", delayed (37), 10, false, 37, false, 0.0 },
            Case { "inverted", delayed (20, -0.3f), 20, false, 20, true, 0.0 },
-           Case { "not inverted after all", delayed (20), 20, true, 20, false, 0.0 },
+           Case { "recorded as inverted, but not inverted", delayed (20), 20, true, 20, false, 0.0 },
            Case { "phase shifted by a coupling stage", allpass (90.0), 0, false, 0, false, 90.0 } })
     {
         const auto match = fit (taps, recorded, recordedInverted);

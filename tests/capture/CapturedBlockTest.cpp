@@ -39,12 +39,12 @@ CapturedBlock::Pack makePack (const juce::File& parent, const std::string& name,
     }
     device.entry.controls.push_back (channel);
 
-    pack.rig.chain.resize (2); // the first is not a captured one
+    pack.rig.chain.resize (2); // the first device has no captures
     pack.rig.chain.back() = device;
     return pack;
 }
 
-/** Runs the block like the processor does, with a constant input signal. */
+/** Plays a CapturedBlock as the processor does, with a constant input signal. */
 struct Player
 {
     Player() { block.rig.prepare (48000.0, 64, 1); }

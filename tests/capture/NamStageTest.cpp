@@ -167,7 +167,8 @@ TEST (NamStage, ReactivatedChannelHasNoOldTail)
         {
             std::fill (right.begin(), right.end(), 0.0f);
             ASSERT_TRUE (stage.process (channels, 2, 64, true));
-            ASSERT_LT (std::abs (right[static_cast<size_t> (loudestAfter (right, 0))]), 1.0e-6f) << "old sound";
+            ASSERT_LT (std::abs (right[static_cast<size_t> (loudestAfter (right, 0))]), 1.0e-6f)
+                << "the old tail is audible";
         }
     }
 }

@@ -42,7 +42,7 @@ TEST (RigPlayer, CrossfadesTheTwoCapturesNearestToTheDial)
     for (const auto& [position, gain] : { std::pair (1.9, 1.0f), { 2.0, 2.0f }, { 5.9, 2.0f }, { 6.1, 4.0f } })
     {
         amp.player.applyEntry ("gain", position);
-        EXPECT_NEAR (amp.settledGain(), gain, 1e-4f) << "as a switch, at " << position;
+        EXPECT_NEAR (amp.settledGain(), gain, 1e-4f) << "without a crossfade, at " << position;
     }
 }
 

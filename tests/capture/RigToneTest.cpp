@@ -215,7 +215,7 @@ TEST (RigPlayer, LimitsTheGainOfCorruptPacks)
     amp.device.tone = { control, curve };
     amp.select();
     EXPECT_TRUE (amp.player.applyEntry ("blend", 5.0));
-    EXPECT_NEAR (amp.settledGain(), 2.0f, 1e-4f) << "the most that a blend can do";
+    EXPECT_NEAR (amp.settledGain(), 2.0f, 1e-4f) << "the largest gain of a blend";
     EXPECT_TRUE (amp.player.applyEntryValues ("bright", "on"));
     EXPECT_NEAR (gainAt (amp, 1000.0), 46.0f, 0.1f);
     EXPECT_TRUE (amp.player.applyEntryValues ("bright", "off"));
