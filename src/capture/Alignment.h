@@ -25,7 +25,7 @@ struct Alignment
     std::map<std::string, int> relativeLatency; // in samples, relative to the reference model
     std::map<std::string, int> absoluteLatency; // in samples, relative to the input signal
     std::map<std::string, bool> inverted;
-    bool timeMode = false; // align the captures by their absolute instead of their relative latencies
+    bool usesAbsoluteLatency = false; // align the captures by their absolute instead of their relative latencies
     std::map<std::string, CleanMatch> cleanMatches;
 };
 

@@ -40,7 +40,7 @@ void BandEqualiser::publish (const BandSet& set)
         records[static_cast<size_t> (unread)].pending.store (false, std::memory_order_release);
 }
 
-void BandEqualiser::takeNewest() noexcept
+void BandEqualiser::applyNewest() noexcept
 {
     const auto index = newest.exchange (-1, std::memory_order_acq_rel);
     if (index < 0)
@@ -68,7 +68,7 @@ void BandEqualiser::prepare (double sampleRate, int numChannels) noexcept
 {
     rate = sampleRate;
     channelCount = std::min (numChannels, maxChannels);
-    takeNewest();
+    applyNewest();
     for (auto& band : bands)
         band = { band.to, band.to, 0, 0, {} };
     isBypassed = false;
@@ -86,7 +86,7 @@ int BandEqualiser::glideLength (const BiquadCoefficients& a, const BiquadCoeffic
 void BandEqualiser::process (float* const* channels, int numSamples, Pace pace) noexcept
 {
     if (pace != Pace::stay)
-        takeNewest();
+        applyNewest();
     if (isBypassed)
         return;
 
@@ -113,9 +113,9 @@ void BandEqualiser::processBand (Band& band, float* const* channels, int numSamp
         auto& state = band.states[static_cast<size_t> (channel)];
         for (int i = 0; i < glideSamples; ++i)
         {
-            const auto proportion = static_cast<double> (band.position + i + 1) / band.length;
+            const auto fraction = static_cast<double> (band.position + i + 1) / band.length;
             samples[i] = static_cast<float> (
-                state.process (BiquadCoefficients::between (band.from, band.to, proportion), samples[i]));
+                state.process (BiquadCoefficients::between (band.from, band.to, fraction), samples[i]));
         }
         state.process (band.to, samples + glideSamples, numSamples - glideSamples);
         state.tidy();

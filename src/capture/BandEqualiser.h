@@ -57,7 +57,7 @@ private:
         bool isFlat() const noexcept { return position >= length && to == wrenamp::dsp::BiquadCoefficients(); }
     };
 
-    void takeNewest() noexcept;
+    void applyNewest() noexcept;
     void processBand (Band& band, float* const* channels, int numSamples) noexcept;
     int glideLength (const wrenamp::dsp::BiquadCoefficients& a,
                      const wrenamp::dsp::BiquadCoefficients& b) const noexcept;

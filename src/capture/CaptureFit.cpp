@@ -224,9 +224,9 @@ std::optional<mossgate::rigplayer::CleanMatch> fitCapture (NamStage& stage,
     const auto largestDelay =
         static_cast<int> (std::max (std::lround (0.005 * rate), std::lround (0.00125 * rate) + expected));
 
-    const auto none = allpass (0.0, rate);
+    const auto noFilter = allpass (0.0, rate);
     // The alignment that the pack states: a latency and no filters
-    const Candidate known { expected, 0.0, 0.0, score (withoutDelay (*phases, expected, rate), none) };
+    const Candidate known { expected, 0.0, 0.0, score (withoutDelay (*phases, expected, rate), noFilter) };
     const auto knownScore = valueFor (alignment.inverted, modelName) ? -known.score : known.score;
 
     const CornerGrid grid (rate);

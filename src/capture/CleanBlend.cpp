@@ -59,10 +59,10 @@ void CleanBlend::prepare (double sampleRate, int maxBlockSize, int numChannels)
 void CleanBlend::clear() noexcept
 {
     position = 0;
-    phase = 0;
+    samplesSinceUpdate = 0;
     for (int channel = 0; channel < maxChannels; ++channel)
         clearChannel (channel);
-    states = {};
+    sideStates = {};
 }
 
 void CleanBlend::design (float hz) noexcept
@@ -140,7 +140,7 @@ void CleanBlend::matchTo (const std::array<Side, 2>& sides, const Morph& morph, 
     for (size_t s = 0; s < sides.size(); ++s)
     {
         const auto& side = sides[s];
-        auto& state = states[s];
+        auto& state = sideStates[s];
         const auto delay = std::clamp (side.match.delaySamples, 0, longestDelay);
         const auto sign = side.match.inverted ? -1.0f : 1.0f;
 
@@ -195,10 +195,10 @@ void CleanBlend::mixInto (float* const* captured, int numSamples) noexcept
 
     for (int start = 0; start < numSamples;)
     {
-        const auto length = std::min (numSamples - start, updateInterval - phase);
-        mixPiece (captured, start, length, weight, crossover);
+        const auto length = std::min (numSamples - start, updateInterval - samplesSinceUpdate);
+        mixChunk (captured, start, length, weight, crossover);
         start += length;
-        phase = (phase + length) % updateInterval;
+        samplesSinceUpdate = (samplesSinceUpdate + length) % updateInterval;
     }
 
     for (auto& channel : channels)
@@ -210,7 +210,7 @@ void CleanBlend::mixInto (float* const* captured, int numSamples) noexcept
         active = false;
 }
 
-void CleanBlend::mixPiece (float* const* captured, int start, int numSamples, float target, float crossoverHz) noexcept
+void CleanBlend::mixChunk (float* const* captured, int start, int numSamples, float target, float crossoverHz) noexcept
 {
     const auto smoothing = smoothingDecay (numSamples, rate);
 

@@ -82,7 +82,7 @@ private:
 
     void clear() noexcept;
     void design (float hz) noexcept;
-    void mixPiece (float* const* captured, int start, int numSamples, float target, float crossoverHz) noexcept;
+    void mixChunk (float* const* captured, int start, int numSamples, float target, float crossoverHz) noexcept;
 
     std::atomic<float> weightSetting { 0.0f };
     std::atomic<float> crossoverSetting { 150.0f };
@@ -95,7 +95,7 @@ private:
     std::int64_t position = 0; // write position in the ring buffers
 
     std::array<Channel, maxChannels> channels;
-    std::array<SideState, 2> states;
+    std::array<SideState, 2> sideStates;
     std::array<std::vector<float>, maxChannels + 1> buffers; // the last one is used for side 1
     std::array<float*, maxChannels> clean {};
 
@@ -106,7 +106,7 @@ private:
     float cornerHz = 0.0f;
     float fade = 0.0f; // of the whole blend; at 0 the captured signal passes unchanged
     float cleanGain = 0.0f;
-    int phase = 0; // position in the update interval of the crossover filters
+    int samplesSinceUpdate = 0; // of the crossover filters
 };
 
 } // namespace mossgate::rigplayer

@@ -42,7 +42,7 @@ void DialPlan::moveTo (double position, const DialSettings& settings)
 
     const auto last = static_cast<int> (candidates.size()) - 1;
     const auto stepAt = [this] (int index) { return candidates[static_cast<size_t> (index)].step; };
-    fraction = 0.0;
+    weight = 0.0;
     excessDb = 0.0;
 
     if (position <= stepAt (0) || position >= stepAt (last))
@@ -57,16 +57,16 @@ void DialPlan::moveTo (double position, const DialSettings& settings)
     while (stepAt (lower + 1) <= position)
         ++lower;
 
-    const auto proportion = (position - stepAt (lower)) / (stepAt (lower + 1) - stepAt (lower));
+    const auto fraction = (position - stepAt (lower)) / (stepAt (lower + 1) - stepAt (lower));
     const auto middle = std::clamp (settings.switchPoint, 0.01, 0.99);
     const auto width = std::clamp (settings.crossfadeWidth, 0.0, 1.0);
 
     if (width <= 0.0)
-        fraction = proportion < middle ? 0.0 : 1.0;
-    else if (proportion < middle)
-        fraction = std::clamp (0.5 + (proportion - middle) * 0.5 / (middle * width), 0.0, 0.5);
+        weight = fraction < middle ? 0.0 : 1.0;
+    else if (fraction < middle)
+        weight = std::clamp (0.5 + (fraction - middle) * 0.5 / (middle * width), 0.0, 0.5);
     else
-        fraction = std::clamp (0.5 + (proportion - middle) * 0.5 / ((1.0 - middle) * width), 0.5, 1.0);
+        weight = std::clamp (0.5 + (fraction - middle) * 0.5 / ((1.0 - middle) * width), 0.5, 1.0);
 
     indices = { lower, lower + 1 };
     files = { candidates[static_cast<size_t> (lower)].file, candidates[static_cast<size_t> (lower) + 1].file };
@@ -77,14 +77,14 @@ void DialPlan::snapTo (int index)
     const auto file = candidates[static_cast<size_t> (index)].file;
     indices = { index, index };
     files = { file, file };
-    fraction = 0.0;
+    weight = 0.0;
 }
 
 SidePlan sidesOf (const DialPlan& plan)
 {
     if (plan.indices[0] > 0 && plan.indices[0] % 2 == 1)
-        return { { plan.files[1], plan.files[0] }, 1.0 - plan.fraction };
-    return { plan.files, plan.fraction };
+        return { { plan.files[1], plan.files[0] }, 1.0 - plan.weight };
+    return { plan.files, plan.weight };
 }
 
 } // namespace mossgate::rigplayer

@@ -45,7 +45,7 @@ struct DialPlan
     std::vector<double> capturedSteps;     // of all matching captures, also of those removed from `candidates`
     std::array<int, 2> indices { -1, -1 }; // the candidates below and above the position
     std::array<int, 2> files { -1, -1 };   // their files; -1 when no capture matches
-    double fraction = 0.0;                 // weight of the upper one
+    double weight = 0.0;                   // of the upper one
     double excessDb = 0.0;                 // gain for a position beyond the captured steps
 
     void moveTo (double position, const DialSettings& settings);

@@ -40,7 +40,7 @@ int longestMatchDelay (double hostRate)
     return static_cast<int> (std::ceil (hostRate * 2.048 / 48.0));
 }
 
-void CarriedOffset::accept (const std::string& deviceLabel, const Alignment& alignment)
+void CarriedOffset::update (const std::string& deviceLabel, const Alignment& alignment)
 {
     const auto& latencies = alignment.relativeLatency;
     const auto isSame = last.referenceModel == alignment.referenceModel && last.relativeLatency == latencies;
@@ -91,7 +91,7 @@ ModelMatch matchModel (const Alignment& alignment, const std::string& modelName,
 
 int alignmentDelay (const Alignment& alignment, const std::string& modelName, double hostRate)
 {
-    const auto& latencies = alignment.timeMode ? alignment.absoluteLatency : alignment.relativeLatency;
+    const auto& latencies = alignment.usesAbsoluteLatency ? alignment.absoluteLatency : alignment.relativeLatency;
     const auto own = latencies.find (modelName);
     if (own == latencies.end())
         return 0;

@@ -44,7 +44,7 @@ int longestMatchDelay (double hostRate);
 class CarriedOffset
 {
 public:
-    void accept (const std::string& deviceLabel, const Alignment& alignment);
+    void update (const std::string& deviceLabel, const Alignment& alignment);
 
     /** Returns the samples to be added to the relative latencies, at the reference rate. */
     int get() const { return offset; }

@@ -51,10 +51,10 @@ inline void applyRamp (float* samples, int numSamples, Ramp gain) noexcept
 }
 
 /** A smoothed gain. Any thread may call `set`; all other functions belong to the audio thread. */
-class LevelGain
+class SmoothedGain
 {
 public:
-    explicit LevelGain (float gain = 1.0f) : wanted (gain), target (gain), current (gain) {}
+    explicit SmoothedGain (float gain = 1.0f) : wanted (gain), target (gain), current (gain) {}
 
     void set (float gain) noexcept { wanted.store (gain, std::memory_order_relaxed); }
 

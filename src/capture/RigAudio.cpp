@@ -134,17 +134,17 @@ void RigAudio::updateLevels (bool atOnce) noexcept
 void RigAudio::processChunk (const Pointers& channels, int numChannels, int numSamples) noexcept
 {
     const auto smoothing = smoothingDecay (numSamples, rate);
-    const auto deviceIsHere = isFadingOutDevice || hasDevice.load (std::memory_order_relaxed);
+    const auto isDevicePresent = isFadingOutDevice || hasDevice.load (std::memory_order_relaxed);
     const auto source = isFadingOutDevice ? SideControl::Source::OldDevice
                         : settings.muted  ? SideControl::Source::Nothing
-                        : deviceIsHere    ? SideControl::Source::Captures
+                        : isDevicePresent ? SideControl::Source::Captures
                                           : SideControl::Source::CleanSignal;
 
     inputLevel.apply (channels.data(), numChannels, numSamples, smoothing);
     cutFilters.process (RigCutFilters::Placement::BeforeCaptures, channels.data(), numChannels, numSamples);
 
     const auto clean = copyClean (channels, numSamples);
-    cleanBlend.write (clean.data(), numSamples, deviceIsHere);
+    cleanBlend.write (clean.data(), numSamples, isDevicePresent);
 
     bands[0].process (channels.data(), numSamples, tonePace);
     curves[0].process (channels.data(), numSamples, tonePace);
@@ -210,21 +210,21 @@ void RigAudio::runCaptures (
     for (size_t side = 0; side < sideChannels.size(); ++side)
     {
         const auto isActive = sides.isActive (static_cast<int> (side));
-        const auto sounding = isActive ? numChannels : 0;
+        const auto numPlaying = isActive ? numChannels : 0;
         const auto& buffers = sideChannels[side];
         const auto model = sides.loadedModel (static_cast<int> (side));
         const auto& delay = sides.getDelay (static_cast<int> (side));
 
-        sideLevels[side].apply (buffers.data(), sounding, numSamples, smoothing);
+        sideLevels[side].apply (buffers.data(), numPlaying, numSamples, smoothing);
         // The next capture warms up on the inaudible side. Its state depends on the input level, so it already gets the
         // level of the next sound.
         if (settings.pace == Pace::stay && isInaudible (side, morph.mix))
-            for (size_t i = 0; i < static_cast<size_t> (sounding); ++i)
+            for (size_t i = 0; i < static_cast<size_t> (numPlaying); ++i)
                 applyRamp (buffers[i], numSamples, { nextInputGain, nextInputGain });
         if (auto* stage = playingStages[side])
         {
             const auto drained = stage->drainedSamples();
-            stage->process (buffers.data(), sounding, numSamples, true);
+            stage->process (buffers.data(), numPlaying, numSamples, true);
             hasRun[side] = (isActive && model != 0) || stage->drainedSamples() != drained;
         }
 
@@ -232,7 +232,7 @@ void RigAudio::runCaptures (
         auto& match = matches[side];
         if (const auto* known = playingTable != nullptr ? playingTable->find (model) : nullptr)
             match = *known;
-        for (size_t i = 0; i < static_cast<size_t> (sounding); ++i)
+        for (size_t i = 0; i < static_cast<size_t> (numPlaying); ++i)
         {
             alignment[side][i].process (buffers[i], numSamples, delay);
             if (match.invertsCapture)

@@ -33,14 +33,13 @@ public:
     std::uint64_t getEpoch() const noexcept { return epoch.load (std::memory_order_seq_cst); }
 
     /** Returns whether an object that was replaced at epoch `stamp` is no longer in use. If the old device begins to
-       fade out in the next call, the object stays in use, and the epoch does not change until the fade-out has ended.
-     */
+        fade out in the next call, the object stays in use, and the epoch does not change before the end of the fade. */
     bool hasPassed (std::uint64_t stamp) const noexcept { return getEpoch() > stamp + 1; }
 
     std::atomic<bool> hasDevice { false }; // if false, the clean signal passes through
 
-    LevelGain inputLevel, driveLevel, outputLevel;
-    std::array<LevelGain, 2> sideLevels; // applied with level compensation only
+    SmoothedGain inputLevel, driveLevel, outputLevel;
+    std::array<SmoothedGain, 2> sideLevels; // applied with level compensation only
     std::array<BandEqualiser, 2> bands;  // before and after the captures, like `curves`
     std::array<ResponseFilter, 2> curves;
     RigCutFilters cutFilters;
@@ -48,8 +47,8 @@ public:
     /** The dry/wet mix of the device itself: the input of its captures is added to their output. */
     struct DryPath
     {
-        LevelGain dry { 0.0f };
-        LevelGain wet;
+        SmoothedGain dry { 0.0f };
+        SmoothedGain wet;
         ResponseFilter curve;
     } dryPath;
 

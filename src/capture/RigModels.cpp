@@ -34,7 +34,7 @@ Alignment alignmentOf (const std::vector<wrenamp::device::RigFile>& files)
         }
     }
 
-    alignment.timeMode = alignment.relativeLatency.empty();
+    alignment.usesAbsoluteLatency = alignment.relativeLatency.empty();
     return alignment;
 }
 
@@ -66,7 +66,7 @@ void RigModels::select (const wrenamp::device::PackEntry& entry, Loader newLoade
     }
 
     alignment = alignmentOf (entry.files);
-    carriedOffset.accept (entry.name, alignment);
+    carriedOffset.update (entry.name, alignment);
     publishTable();
 }
 
@@ -128,11 +128,11 @@ void RigModels::pruneSlots()
         return slot.wanted || slot.state == SlotState::Loading
                || (slot.stage != nullptr && slot.stage.get() == playing.load (std::memory_order_relaxed));
     };
-    const auto firstToGo = std::stable_partition (slots.begin(), slots.end(), isNeeded);
-    for (auto slot = firstToGo; slot != slots.end(); ++slot)
+    const auto firstUnneeded = std::stable_partition (slots.begin(), slots.end(), isNeeded);
+    for (auto slot = firstUnneeded; slot != slots.end(); ++slot)
         if (slot->used) // and perhaps still in use
             oldStages.add (std::move (slot->stage));
-    slots.erase (firstToGo, slots.end());
+    slots.erase (firstUnneeded, slots.end());
 }
 
 RigModels::Slot* RigModels::findSlot (SideModel key)
@@ -243,7 +243,7 @@ void RigModels::answerRequest()
     if (slot != nullptr && slot->state == SlotState::Failed)
         audio.sides.reportFailure (request.side);
     else if (slot != nullptr && slot->state == SlotState::Ready)
-        adopt (*slot);
+        passToAudio (*slot);
     pruneSlots();
 }
 
@@ -273,7 +273,7 @@ RigModels::Slot* RigModels::takeFromOtherSide (SideControl::Request request)
 }
 
 /** Passes the slot's model to the audio thread. */
-void RigModels::adopt (Slot& slot)
+void RigModels::passToAudio (Slot& slot)
 {
     const auto side = static_cast<size_t> (slot.key.side);
     if (slot.stage->prewarmSamples() < 1) // it plays without a warm-up, so clear its old state

@@ -124,7 +124,7 @@ private:
     void pruneSlots();
     SideControl::Request checkRequest();
     Slot* takeFromOtherSide (SideControl::Request request);
-    void adopt (Slot& slot);
+    void passToAudio (Slot& slot);
     void publishTable();
     InstalledModel describe (SideModel key, const nam::NamStage& stage) const;
     void updateLatency();

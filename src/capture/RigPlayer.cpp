@@ -227,9 +227,9 @@ void RigPlayer::applyStepped()
     const auto playing = std::ranges::find (plan.candidates, steppedFile, &DialPlan::Candidate::file);
     const auto index = static_cast<int> (playing - plan.candidates.begin());
     const auto isNeighbour = index == plan.indices[0] || index == plan.indices[1];
-    const auto stays = isNeighbour && std::abs (plan.fraction - 0.5) < 0.1;
+    const auto stays = isNeighbour && std::abs (plan.weight - 0.5) < 0.1;
 
-    plan.snapTo (stays ? index : plan.indices[plan.fraction >= 0.5 ? 1 : 0]);
+    plan.snapTo (stays ? index : plan.indices[plan.weight >= 0.5 ? 1 : 0]);
     steppedFile = plan.files[0];
 }
 
@@ -282,7 +282,7 @@ std::string RigPlayer::getBrokenName() const
     auto complete = planDial (device.entry, choices, dial.name); // including captures that cannot be loaded
     complete.moveTo (dial.position, dialSettings);
     for (const auto& [file, weight] :
-         { std::pair (complete.files[0], 1.0 - complete.fraction), { complete.files[1], complete.fraction } })
+         { std::pair (complete.files[0], 1.0 - complete.weight), { complete.files[1], complete.weight } })
         if (const auto model = models.modelOf (file); model != 0 && weight > 0.0 && models.isBroken (model))
             return models.getName (model);
     return {};

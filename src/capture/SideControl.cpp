@@ -17,7 +17,7 @@ constexpr float muchQuieter = 0.7f; // 3 dB
 
 /** Returns the largest change of the mix and of the gain in one chunk. A full fade takes at least four chunks and at
     least 5 ms. */
-float longestStep (int numSamples, double rate) noexcept
+float largestStep (int numSamples, double rate) noexcept
 {
     return std::min (0.25f, static_cast<float> (numSamples / (0.005 * rate)));
 }
@@ -113,7 +113,7 @@ void SideControl::carryOutReset() noexcept
 
 Morph SideControl::advance (int numSamples, Source source, Pace pace, float nextInputGain) noexcept
 {
-    const auto step = longestStep (numSamples, rate);
+    const auto step = largestStep (numSamples, rate);
     if (source == Source::OldDevice)
         return { { mix, mix }, stepTowards (gain, 0.0f, step) };
 
@@ -132,7 +132,7 @@ Morph SideControl::advance (int numSamples, Source source, Pace pace, float next
         mix = plan.mix;
     const auto mixRamp = stepTowards (mix, plan.mix, step);
 
-    const auto isOn = source == Source::CleanSignal || (source == Source::Captures && canSound (mixRamp, pace));
+    const auto isOn = source == Source::CleanSignal || (source == Source::Captures && canKeepPlaying (mixRamp, pace));
     if (pace == Pace::jump && ! isOn)
         gain = 0.0f;
     const auto gainRamp = stepTowards (gain, isOn ? 1.0f : 0.0f, step);
@@ -259,7 +259,7 @@ bool SideControl::mustLoadInPlace (size_t side) const noexcept
 }
 
 /** Returns whether all audible sides can play on. */
-bool SideControl::canSound (Ramp mixRamp, Pace pace) const noexcept
+bool SideControl::canKeepPlaying (Ramp mixRamp, Pace pace) const noexcept
 {
     for (size_t i = 0; i < sides.size(); ++i)
     {
@@ -277,8 +277,8 @@ void SideControl::updateIdle (Ramp mixRamp, bool hasChanged, int numSamples) noe
     for (size_t i = 0; i < sides.size(); ++i)
     {
         auto& side = sides[i];
-        const auto mayRest = ! hasChanged && side.isReady() && isInaudible (i, mixRamp) && ! side.needsLoad();
-        if (mayRest && side.inaudibleSamples >= idleAfter && idleAfter > 0)
+        const auto canIdle = ! hasChanged && side.isReady() && isInaudible (i, mixRamp) && ! side.needsLoad();
+        if (canIdle && side.inaudibleSamples >= idleAfter && idleAfter > 0)
         {
             side.idle = true;
             jumpTo (static_cast<int> (i), delays[i].target);
@@ -288,7 +288,7 @@ void SideControl::updateIdle (Ramp mixRamp, bool hasChanged, int numSamples) noe
             RigStatus::count (status.chunksIdle[i]);
         else if (side.model != 0 && ! side.isLoading())
             side.warmUpDone += numSamples;
-        side.inaudibleSamples = mayRest ? side.inaudibleSamples + numSamples : 0;
+        side.inaudibleSamples = canIdle ? side.inaudibleSamples + numSamples : 0;
     }
 }
 

@@ -191,7 +191,7 @@ private:
     void updateQuietWarmUp (wrenamp::dsp::Pace pace, float nextInputGain) noexcept;
     Plan planHeldSound() const noexcept;
     Plan planWantedSound() const noexcept;
-    bool canSound (Ramp mixRamp, wrenamp::dsp::Pace pace) const noexcept;
+    bool canKeepPlaying (Ramp mixRamp, wrenamp::dsp::Pace pace) const noexcept;
     void updateIdle (Ramp mixRamp, bool hasChanged, int numSamples) noexcept;
     void updateDelays (Ramp mixRamp) noexcept;
     void updateStatus (Ramp mixRamp) noexcept;

@@ -25,13 +25,13 @@ namespace
 
 constexpr double lowestMeasuredHz = 50.0; // below, the measured curves contain mostly room noise and hum
 
-/** The positions just below and above a value, and where the value is between them, 0 to 1. */
+/** The positions just below and above a value, and the weight of the upper one in the interpolation. */
 template <typename Position>
 struct Bracket
 {
     const Position* lower;
     const Position* upper;
-    double proportion;
+    double weight;
 };
 
 template <typename Position>
@@ -119,7 +119,7 @@ void holdBelow (Curve& curve, double hz)
 
 /** Returns whether there is a value for each point of the grid. Check this before allocating the grid, whose size is an
     unchecked number from a file. */
-bool isOverGrid (const std::vector<double>& db, const DeviceLibrary::Grid& grid)
+bool fitsGrid (const std::vector<double>& db, const DeviceLibrary::Grid& grid)
 {
     return grid.points > 0 && db.size() == static_cast<size_t> (std::max (grid.points, 2));
 }
@@ -242,11 +242,11 @@ std::optional<SweepPoint> sweepAt (const ToneControl& control, const std::string
     if (! fraction || control.positions.empty())
         return {};
 
-    const auto [lower, upper, proportion] = bracketAt (pointersTo (control.positions), *fraction);
+    const auto [lower, upper, weight] = bracketAt (pointersTo (control.positions), *fraction);
     if (lower->hz <= 0.0 || upper->hz <= 0.0)
         return {};
-    return SweepPoint { lower->hz * std::pow (upper->hz / lower->hz, proportion),
-                        lower->q + (upper->q - lower->q) * proportion };
+    return SweepPoint { lower->hz * std::pow (upper->hz / lower->hz, weight),
+                        lower->q + (upper->q - lower->q) * weight };
 }
 
 bool hasCurves (const ToneControl& control)
@@ -279,25 +279,25 @@ sectionsAt (const ToneControl& control,
 
     const auto offset = offsetFromReference (control, value);
     const auto end = offset < 0.0 ? 0u : 1u;
-    const auto proportion = std::abs (offset);
+    const auto fraction = std::abs (offset);
 
     for (const auto& section : control.sections)
     {
-        const auto set = section.hz_by.empty() ? std::nullopt : frequencyOf (section.hz_by);
+        const auto sweep = section.hz_by.empty() ? std::nullopt : frequencyOf (section.hz_by);
         auto hz = section.hz, q = section.q;
 
-        if (set && set->hz > 0.0)
-            hz = set->hz;
+        if (sweep && sweep->hz > 0.0)
+            hz = sweep->hz;
         else if (section.hz_at[end] > 0.0 && section.hz > 0.0)
-            hz = section.hz * std::pow (section.hz_at[end] / section.hz, proportion);
+            hz = section.hz * std::pow (section.hz_at[end] / section.hz, fraction);
 
-        if (set && set->q > 0.0)
-            q = set->q;
+        if (sweep && sweep->q > 0.0)
+            q = sweep->q;
         else if (section.q_at[end] > 0.0)
-            q = section.q + (section.q_at[end] - section.q) * proportion;
+            q = section.q + (section.q_at[end] - section.q) * fraction;
 
         designed.push_back (
-            designSection (section.type, hz, q, section.range_db[end] * proportion, section.pivot, sampleRate));
+            designSection (section.type, hz, q, section.range_db[end] * fraction, section.pivot, sampleRate));
     }
     return designed;
 }
@@ -311,15 +311,15 @@ double dbAt (const std::vector<double>& frequencies, const std::vector<double>& 
         return db.back();
 
     const auto i = static_cast<size_t> (upper - frequencies.begin());
-    const auto proportion = std::log (hz / frequencies[i - 1]) / std::log (frequencies[i] / frequencies[i - 1]);
-    return db[i - 1] + (db[i] - db[i - 1]) * proportion;
+    const auto fraction = std::log (hz / frequencies[i - 1]) / std::log (frequencies[i] / frequencies[i - 1]);
+    return db[i - 1] + (db[i] - db[i - 1]) * fraction;
 }
 
 Curve curveAt (const ToneControl& control, const std::string& value)
 {
     std::vector<const DeviceLibrary::ControlValue*> measured;
     for (const auto& position : control.positions)
-        if (isOverGrid (position.db, control.grid))
+        if (fitsGrid (position.db, control.grid))
             measured.push_back (&position);
     if (measured.empty())
         return {};
@@ -327,10 +327,10 @@ Curve curveAt (const ToneControl& control, const std::string& value)
     std::vector<double> db;
     if (const auto fraction = positionFraction (control.sweep, value))
     {
-        const auto [lower, upper, proportion] = bracketAt (measured, *fraction);
+        const auto [lower, upper, weight] = bracketAt (measured, *fraction);
         db = lower->db;
         for (size_t i = 0; i < db.size(); ++i)
-            db[i] += (upper->db[i] - lower->db[i]) * proportion;
+            db[i] += (upper->db[i] - lower->db[i]) * weight;
     }
     else
     {
@@ -344,7 +344,7 @@ Curve curveAt (const ToneControl& control, const std::string& value)
 
 Curve dryCurve (const Blend& blend)
 {
-    return isOverGrid (blend.dry, blend.grid) ? trustedCurve (blend.grid, blend.dry, blend.trusted) : Curve();
+    return fitsGrid (blend.dry, blend.grid) ? trustedCurve (blend.grid, blend.dry, blend.trusted) : Curve();
 }
 
 BlendGains blendGainsAt (const Blend& blend, const std::string& value)
@@ -354,9 +354,9 @@ BlendGains blendGainsAt (const Blend& blend, const std::string& value)
 
     if (const auto fraction = positionFraction (blend.sweep, value); fraction && ! blend.positions.empty())
     {
-        const auto [lower, upper, proportion] = bracketAt (pointersTo (blend.positions), *fraction);
-        dry = gain (lower->dry_db) + (gain (upper->dry_db) - gain (lower->dry_db)) * proportion;
-        wet = gain (lower->wet_db) + (gain (upper->wet_db) - gain (lower->wet_db)) * proportion;
+        const auto [lower, upper, weight] = bracketAt (pointersTo (blend.positions), *fraction);
+        dry = gain (lower->dry_db) + (gain (upper->dry_db) - gain (lower->dry_db)) * weight;
+        wet = gain (lower->wet_db) + (gain (upper->wet_db) - gain (lower->wet_db)) * weight;
     }
     else if (const auto position = std::ranges::find (blend.positions, value, &DeviceLibrary::BlendValue::value);
              position != blend.positions.end())
@@ -407,9 +407,9 @@ std::vector<float> designCurveFilter (const Curve& curve, double sampleRate)
     std::vector<float> taps (length);
     for (size_t i = 0; i < length; ++i)
     {
-        const auto proportion =
+        const auto fraction =
             static_cast<double> (std::max (i, length - fadeLength) - (length - fadeLength)) / fadeLength;
-        taps[i] = static_cast<float> (response[i].real() * (0.5 + 0.5 * std::cos (std::numbers::pi * proportion)));
+        taps[i] = static_cast<float> (response[i].real() * (0.5 + 0.5 * std::cos (std::numbers::pi * fraction)));
     }
     return taps;
 }
