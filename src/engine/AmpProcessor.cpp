@@ -66,8 +66,8 @@ bool isOtherSound (const juce::AudioProcessorValueTreeState& live, const juce::V
 {
     const auto differs = [&live] (const juce::ValueTree& stored)
     {
-        const auto* now = live.getRawParameterValue (stored["id"].toString());
-        return now != nullptr && *now != static_cast<float> (stored["value"]);
+        const auto* value = live.getRawParameterValue (stored["id"].toString());
+        return value != nullptr && *value != static_cast<float> (stored["value"]);
     };
     const auto hasOtherCabinet = live.state[properties::cabIrUser] != state[properties::cabIrUser];
     return std::count_if (state.begin(), state.end(), differs) + (hasOtherCabinet ? 1 : 0) > 1
@@ -103,12 +103,12 @@ struct AmpProcessor::Engine
           workspace ([&owner] { return owner.parameters.copyState(); },
                      [&owner] (const juce::ValueTree& state, bool isEdit)
                      {
-                         const auto isExchanged = isOtherSound (owner.parameters, state, isEdit);
-                         if (isExchanged)
+                         const auto changesSound = isOtherSound (owner.parameters, state, isEdit);
+                         if (changesSound)
                              owner.chain.soundChange.begin();
                          owner.parameters.replaceState (state.createCopy());
                          owner.afterStateReplaced();
-                         if (isExchanged)
+                         if (changesSound)
                              owner.chain.soundChange.end();
                      }),
           gestures (owner.parameters, workspace),
@@ -170,7 +170,7 @@ AmpProcessor::AmpProcessor (const Product& edition, Devices&& found)
     deviceSelection.applyParameters = [this] { syncChainFromState(); };
     cabinetSync.onStateChanged = [this] { updateHostDisplay (ChangeDetails().withNonParameterStateChanged (true)); };
 
-    takeDevices (std::move (found));
+    setDevices (std::move (found));
     engine->guard.emplace (*this, parameters, defaultDeviceIndex());
     if (product.createExtension != nullptr)
         engine->extension = product.createExtension (*this);
@@ -296,10 +296,10 @@ double AmpProcessor::getTailLengthSeconds() const
 void AmpProcessor::rescanDevices()
 {
     cabinetSync.findMissingFactoryIr();
-    takeDevices (Devices (product));
+    setDevices (Devices (product));
 }
 
-void AmpProcessor::takeDevices (Devices&& found)
+void AmpProcessor::setDevices (Devices&& found)
 {
     defaultDevice = found.factoryDevice.isEmpty() ? defaultDeviceName : found.factoryDevice;
     deviceSelection.rescanDevices (std::move (found.packs));
@@ -316,7 +316,7 @@ void AmpProcessor::tick()
         engine->extension->tick();
 
     workspace.poll();
-    syncNow();
+    syncChainAndState();
     analysis::pump (*this, chain);
     engine->gestures.finish();
     engine->stateBlock.refresh (false);
@@ -371,7 +371,7 @@ void AmpProcessor::getStateInformation (juce::MemoryBlock& destination)
 {
     if (isMessageThread() && ! engine->stateBlock.isRestorePending())
     {
-        syncNow();
+        syncChainAndState();
         engine->stateBlock.refresh (true);
     }
     engine->stateBlock.copyTo (destination);
@@ -430,7 +430,7 @@ void AmpProcessor::applyLoadedState (juce::ValueTree tree)
 
 juce::String AmpProcessor::writePreset()
 {
-    syncNow();
+    syncChainAndState();
     return writePresetText (parameters.copyState(), cabinetSync.userIrs, product);
 }
 
@@ -449,7 +449,7 @@ AmpProcessor::PresetResult AmpProcessor::loadPreset (juce::ValueTree tree, const
 
 /** Applies the parameters to the chain, and completes the state: with the names of the device and its dial positions,
     and with the options of the capture that plays. */
-void AmpProcessor::syncNow()
+void AmpProcessor::syncChainAndState()
 {
     syncChainFromState();
     engine->deviceControls.correctSelectors (workspace);
@@ -457,7 +457,7 @@ void AmpProcessor::syncNow()
 
 void AmpProcessor::resetToDefault()
 {
-    syncNow();
+    syncChainAndState();
 
     // Without names, the parameters select the device and the positions of its dials.
     auto state = parameters.copyState();
@@ -475,7 +475,7 @@ void AmpProcessor::resetToDefault()
 
     cabinetSync.applyDefaultCabinet (state);
     workspace.applyTree (workspace.getActive(), state, "Reset to default");
-    syncNow();
+    syncChainAndState();
 }
 
 // Queries by the host

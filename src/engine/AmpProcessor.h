@@ -142,11 +142,11 @@ public:
 private:
     struct Devices;
     AmpProcessor (const Product&, Devices&&);
-    void takeDevices (Devices&&);
+    void setDevices (Devices&&);
 
     void timerCallback() override { tick(); }
     void afterStateReplaced();
-    void syncNow();
+    void syncChainAndState();
     void prepareForLoading (juce::ValueTree&);
     void applyLoadedState (juce::ValueTree);
     void reportLatency();

@@ -11,11 +11,11 @@ void AmpSection::prepare (double sampleRate, int maximumSamples, int numChannels
     equaliser.prepare (sampleRate, numChannels);
     equaliser.designCurve (settings.equaliser, true);
 
-    beforeAmp.assign (static_cast<std::size_t> (maximumSamples), 0.0f);
+    input.assign (static_cast<std::size_t> (maximumSamples), 0.0f);
     constexpr auto settlingSeconds = 0.02; // the captures settle for at least this long before they fade in
     const auto longestLatency = std::max (maximumSamples, captures.rig.latencySamples());
     power.prepare (sampleRate, maximumSamples, settings.stages.isEnabled (Stage::amp), longestLatency, settlingSeconds);
-    gainBefore.prepare (sampleRate, 1.0 / 30.0); // the interval at which the knob is read, to avoid steps
+    inputGain.prepare (sampleRate, 1.0 / 30.0); // the interval at which the knob is read, to avoid steps
     for (auto& gain : sideGains)
         gain.reset (sampleRate, 0.01);
     mix = captures.rig.getMix();
@@ -24,7 +24,7 @@ void AmpSection::prepare (double sampleRate, int maximumSamples, int numChannels
 int AmpSection::updateLatency()
 {
     const auto latency = captures.rig.latencySamples();
-    power.makeRoomFor (latency);
+    power.extendDelay (latency);
     return latency;
 }
 
@@ -52,18 +52,18 @@ void AmpSection::play (AudioBlock block, const BlockContext& context) noexcept
     const auto& [settings, clock, meters] = context;
     {
         const auto timer = clock.measure (Stage::amp);
-        juce::FloatVectorOperations::copy (beforeAmp.data(), block[0], block.numSamples);
+        juce::FloatVectorOperations::copy (input.data(), block[0], block.numSamples);
 
         if (! captures.rig.isAudible())
             block.pace = dsp::Pace::jump; // after silence the gains need no ramp
 
-        gainBefore.process (block, settings.amp.inputGain);
+        inputGain.process (block, settings.amp.inputGain);
         captures.rig.levelCompensation.store (settings.amp.levelsCaptures, std::memory_order_relaxed);
         captures.rig.process (block.channels, block.count, block.numSamples, block.pace, settings.amp.nextInputGain);
         applySideGains (block, settings.amp.sideGains);
 
-        meters.transferScope.write (beforeAmp.data(), block[0], block.numSamples);
-        meters.levelHistory.write (beforeAmp.data(), block[0], block.numSamples);
+        meters.transferScope.write (input.data(), block[0], block.numSamples);
+        meters.levelHistory.write (input.data(), block[0], block.numSamples);
     }
 
     const auto timer = clock.measure (LoadMeter::ampEq);

@@ -30,8 +30,8 @@ private:
     EffectSwitch power;
     eq::Equaliser equaliser;
     double rate = 48000.0;
-    std::vector<float> beforeAmp;
-    BlockGain gainBefore;
+    std::vector<float> input; // copy of the block before the captures, for the meters
+    BlockGain inputGain;
     std::array<juce::LinearSmoothedValue<float>, 2> sideGains { 1.0f, 1.0f };
     float mix = 0.0f;         // weight of the rig player's side 1 at the end of the last block
     bool isWarmingUp = false; // a capture warmed up in the last block; updated only while the amplifier is off

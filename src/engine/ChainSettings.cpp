@@ -107,13 +107,14 @@ ChainSettingsReader::ChainSettingsReader (const juce::AudioProcessorValueTreeSta
     };
     for (const auto& [id, field] : fields)
         if (const auto* const value = parameters.getRawParameterValue (id))
-            followed.emplace_back (value, field);
+            bindings.emplace_back (value, field);
 }
 
 ChainSettings& ChainSettingsReader::read (double hostBpm) noexcept
 {
-    for (const auto& [value, field] : followed)
-        std::visit ([now = value->load (std::memory_order_relaxed)] (auto* place) { assign (*place, now); }, field);
+    for (const auto& [parameter, field] : bindings)
+        std::visit ([value = parameter->load (std::memory_order_relaxed)] (auto* target) { assign (*target, value); },
+                    field);
 
     const auto& stages = settings.stages = switches.read();
     settings.phaser.enabled = stages.isEnabled (Stage::phaser);

@@ -115,7 +115,7 @@ private:
     using Field = std::variant<float*, double*, int*, bool*, compressor::Character*>;
 
     ChainSettings settings;
-    std::vector<std::pair<const std::atomic<float>*, Field>> followed;
+    std::vector<std::pair<const std::atomic<float>*, Field>> bindings;
 };
 
 } // namespace wrenamp

@@ -58,7 +58,7 @@ bool loadDemoRiff (AmpProcessor& amp, int index)
     const auto& list = devLoopFolders (amp.product.isBass());
     const auto file = list.folder.getChildFile (list.fileNames[juce::jlimit (0, list.fileNames.size() - 1, index)]);
     auto stream = platform::isRegularFile (file) ? file.createInputStream() : nullptr;
-    const auto reader = stream != nullptr ? openSound (std::move (stream)) : nullptr;
+    const auto reader = stream != nullptr ? openAudioFile (std::move (stream)) : nullptr;
     if (reader == nullptr || reader->numChannels > 2
         || static_cast<double> (reader->lengthInSamples) > longestSeconds * std::max (reader->sampleRate, 48000.0))
         return false;

@@ -68,7 +68,7 @@ float DeviceControls::value (const juce::String& id) const
 void DeviceControls::applyParameters (juce::ThreadPool& capturePool)
 {
     const std::lock_guard hold (captures.rig.getLock());
-    if (const auto current = captures.getSelectionCount(); std::exchange (selection, current) != current)
+    if (const auto current = captures.getSelectionCount(); std::exchange (selectionCount, current) != current)
         applied = {};
 
     const auto deviceBoosts = applySelectors();
@@ -132,7 +132,7 @@ bool DeviceControls::applySelectors()
 
 void DeviceControls::correctSelectors (Workspace& workspace)
 {
-    if (selection != captures.getSelectionCount())
+    if (selectionCount != captures.getSelectionCount())
         return;
 
     std::vector<std::pair<juce::RangedAudioParameter*, int>> corrections;
@@ -187,9 +187,9 @@ void DeviceControls::applyGain (bool shouldBoost)
     if (! smooth)
         step = nearest (captured, step);
 
-    const auto reached = boosted ? boostStep (captured, step) : BoostedStep { step, 0.0f };
-    setInput (1.0f, reached.boostDb);
-    rig.applyEntry (rig.getDialName(), reached.step);
+    const auto target = boosted ? boostStep (captured, step) : BoostedStep { step, 0.0f };
+    setInput (1.0f, target.boostDb);
+    rig.applyEntry (rig.getDialName(), target.step);
 }
 
 void DeviceControls::applyDials()

@@ -48,7 +48,7 @@ private:
     };
 
     Applied applied;
-    int selection = 0; // CapturedBlock::getSelectionCount() when `applied` was passed on
+    int selectionCount = 0; // CapturedBlock::getSelectionCount() when `applied` was passed on
     bool universalEq = false;
     bool smooth = true;
     bool boosted = false;

@@ -19,32 +19,32 @@ using Pack = device::DeviceLibrary::Pack;
 int findDevice (const juce::Array<Pack>& devices, const juce::String& name, const juce::String& identity)
 {
     const auto text = name.toStdString();
-    std::vector<const Pack*> namesakes;
-    const Pack* identified = nullptr;
+    std::vector<const Pack*> withName;
+    const Pack* found = nullptr;
     for (const auto& pack : devices)
     {
         if (pack.nameOrAlias() == text)
-            namesakes.push_back (&pack);
-        else if (identified == nullptr && ! text.empty() && pack.rigId == text)
-            identified = &pack;
+            withName.push_back (&pack);
+        else if (found == nullptr && ! text.empty() && pack.rigId == text)
+            found = &pack;
     }
 
-    if (! namesakes.empty())
+    if (! withName.empty())
     {
         // Checking the identity may read the file, so do it only when several devices have the name.
-        const auto isMeant = [id = identity.toStdString()] (const auto* pack) { return pack->hasIdentity (id); };
-        const auto meant = namesakes.size() > 1 && identity.isNotEmpty()
-                               ? std::find_if (namesakes.begin(), namesakes.end(), isMeant)
-                               : namesakes.end();
-        identified = meant != namesakes.end() ? *meant : namesakes.front();
+        const auto hasIdentity = [id = identity.toStdString()] (const auto* pack) { return pack->hasIdentity (id); };
+        const auto identified = withName.size() > 1 && identity.isNotEmpty()
+                                    ? std::find_if (withName.begin(), withName.end(), hasIdentity)
+                                    : withName.end();
+        found = identified != withName.end() ? *identified : withName.front();
     }
-    return identified == nullptr ? -1 : static_cast<int> (identified - devices.begin());
+    return found == nullptr ? -1 : static_cast<int> (found - devices.begin());
 }
 
 DeviceSelection::DeviceSelection (juce::AudioProcessorValueTreeState& tree,
-                                  core::CapturedBlock& captures,
-                                  Workspace& ws)
-    : parameters (tree), block (captures), workspace (ws)
+                                  core::CapturedBlock& capturesToServe,
+                                  Workspace& workspaceToUse)
+    : parameters (tree), captures (capturesToServe), workspace (workspaceToUse)
 {
 }
 
@@ -62,26 +62,26 @@ int DeviceSelection::storedDevice() const
     const auto& state = parameters.state;
     const auto name = state[properties::deviceName].toString();
     return name.isEmpty() ? deviceParameter()
-                          : findDevice (block.devices, name, state[properties::deviceIdentity].toString());
+                          : findDevice (captures.devices, name, state[properties::deviceIdentity].toString());
 }
 
 /** Mutes the amplifier instead of playing another device than the one that the state names. */
-void DeviceSelection::selectMissing()
+void DeviceSelection::selectMissingDevice()
 {
-    block.select (deviceParameter(), parameters.state[properties::deviceName].toString());
+    captures.select (deviceParameter(), parameters.state[properties::deviceName].toString());
 }
 
 bool DeviceSelection::choose (int index, const std::function<void()>& setDials)
 {
     readDeviceSelection(); // an earlier change of the parameters is not part of this undo step
-    if (! juce::isPositiveAndBelow (index, block.devices.size())
-        || (index == block.playingIndex() && ! block.isBroken()))
+    if (! juce::isPositiveAndBelow (index, captures.devices.size())
+        || (index == captures.playingIndex() && ! captures.isBroken()))
         return false;
 
     auto* const parameter = parameters.getParameter (ids::preampDevice);
     workspace.beginGesture();
     parameter->beginChangeGesture();
-    block.select (index);
+    captures.select (index);
     setParameter (ids::preampDevice, static_cast<float> (deviceParameterFor (index)));
     parameter->endChangeGesture();
     if (setDials != nullptr)
@@ -96,33 +96,33 @@ bool DeviceSelection::choose (int index, const std::function<void()>& setDials)
 void DeviceSelection::rescanDevices (juce::Array<Pack> devices)
 {
     readDeviceSelection(); // with the old list, to which the parameter still refers
-    block.devices = std::move (devices);
+    captures.devices = std::move (devices);
 
     if (const auto stored = storedDevice(); stored >= 0)
-        block.selectAgain (stored);
+        captures.selectAgain (stored);
     else
-        selectMissing();
+        selectMissingDevice();
     updateParameters();
 }
 
 void DeviceSelection::syncDeviceParameters()
 {
     if (const auto stored = storedDevice(); stored < 0)
-        selectMissing();
-    else if (stored != block.currentIndex() || block.missingDeviceId.isNotEmpty() || block.isBroken())
-        block.select (stored);
+        selectMissingDevice();
+    else if (stored != captures.currentIndex() || captures.missingDeviceId.isNotEmpty() || captures.isBroken())
+        captures.select (stored);
     updateParameters();
 }
 
 void DeviceSelection::readDeviceSelection()
 {
-    if (const auto wanted = deviceParameter(); wanted != deviceParameterFor (block.currentIndex()))
+    if (const auto wanted = deviceParameter(); wanted != deviceParameterFor (captures.currentIndex()))
     {
-        block.select (wanted);
+        captures.select (wanted);
         workspace.amend ([this] { stampDeviceSelection(); });
     }
 
-    if (block.missingDeviceId.isNotEmpty())
+    if (captures.missingDeviceId.isNotEmpty())
         return; // keep the names until the device is there
 
     for (int dial = 0; dial < dialCount; ++dial)
@@ -141,7 +141,7 @@ void DeviceSelection::setParameter (const juce::String& id, float value)
 /** Returns the tone control of the device that the dial turns, or nullptr. */
 const device::DeviceLibrary::ToneControl* DeviceSelection::findDial (int dial) const
 {
-    const auto& pack = block.selectedPack();
+    const auto& pack = captures.selectedPack();
     const auto* const device = pack == nullptr ? nullptr : device::findCaptured (pack->rig.chain);
     return device != nullptr && dial < static_cast<int> (device->tone.size())
                ? &device->tone[static_cast<std::size_t> (dial)]
@@ -152,13 +152,13 @@ const device::DeviceLibrary::ToneControl* DeviceSelection::findDial (int dial) c
     missing in the state. */
 void DeviceSelection::updateParameters()
 {
-    if (block.missingDeviceId.isNotEmpty())
+    if (captures.missingDeviceId.isNotEmpty())
         return;
 
     workspace.amend (
         [this]
         {
-            setParameter (ids::preampDevice, static_cast<float> (deviceParameterFor (block.currentIndex())));
+            setParameter (ids::preampDevice, static_cast<float> (deviceParameterFor (captures.currentIndex())));
             for (int dial = 0; dial < dialCount; ++dial)
             {
                 const auto name = parameters.state[properties::dialPosition (dial)].toString();
@@ -189,8 +189,8 @@ juce::String DeviceSelection::dialPositionName (int dial) const
 
 void DeviceSelection::stampDeviceSelection()
 {
-    const auto& pack = block.selectedPack();
-    storeText (properties::deviceName, block.deviceName());
+    const auto& pack = captures.selectedPack();
+    storeText (properties::deviceName, captures.deviceName());
     storeText (properties::deviceIdentity, pack == nullptr ? juce::String() : platform::textOf (pack->identity()));
     for (int dial = 0; dial < dialCount; ++dial)
         stampDialPosition (dial);

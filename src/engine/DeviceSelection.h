@@ -49,7 +49,7 @@ public:
 private:
     int deviceParameter() const;
     int storedDevice() const;
-    void selectMissing();
+    void selectMissingDevice();
     void setParameter (const juce::String& id, float value);
 
     const device::DeviceLibrary::ToneControl* findDial (int dial) const;
@@ -62,7 +62,7 @@ private:
     void storeText (const juce::Identifier& property, const juce::String& text);
 
     juce::AudioProcessorValueTreeState& parameters;
-    core::CapturedBlock& block;
+    core::CapturedBlock& captures;
     Workspace& workspace;
 };
 

@@ -34,21 +34,21 @@ void EffectSwitch::end (const AudioBlock& block) noexcept
             juce::FloatVectorOperations::copy (block[channel], delayed[channel], block.numSamples);
 }
 
-void EffectSwitch::makeRoomFor (int latencySamples)
+void EffectSwitch::extendDelay (int latencySamples)
 {
-    constexpr int most = 262144; // samples, more than the latency of any capture
-    delay.lengthen (std::min (latencySamples, most));
+    constexpr int maxDelay = 262144; // samples, more than the latency of any capture
+    delay.lengthen (std::min (latencySamples, maxDelay));
 
     if (shortfallReported || ! delay.hasFallenShort())
         return;
 
     shortfallReported = true;
-    const auto carried = delay.getLongest();
+    const auto longest = delay.getLongest();
     juce::Logger::writeToLog (
         "WrenAmp: bypass wire 0 was asked for more delay than it carried, at " + juce::String (rate)
-        + " Hz. It was asked for " + juce::String (latencySamples) + " and now carries " + juce::String (carried)
+        + " Hz. It was asked for " + juce::String (latencySamples) + " and now carries " + juce::String (longest)
         + juce::String::fromUTF8 (
-            carried < latencySamples
+            longest < latencySamples
                 ? " — it has NOT caught up, so the shortfall is standing."
                 : " — it has caught up, so the shortfall was the blocks between a model landing and this pump."));
 }

@@ -29,7 +29,7 @@ public:
 
     /** Message thread only, while audio runs. Extends the delay line for an effect whose latency has grown. If the line
         was too short for a block that has already been played, reports that in the log once. */
-    void makeRoomFor (int latencySamples);
+    void extendDelay (int latencySamples);
 
 private:
     LatencyDelay delay;

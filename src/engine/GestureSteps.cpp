@@ -3,8 +3,8 @@
 namespace wrenamp
 {
 
-GestureSteps::GestureSteps (juce::AudioProcessorValueTreeState& parameters, Workspace& editHistory)
-    : processor (parameters.processor), workspace (editHistory), live (parameters.state)
+GestureSteps::GestureSteps (juce::AudioProcessorValueTreeState& parameters, Workspace& workspaceToUse)
+    : processor (parameters.processor), workspace (workspaceToUse), live (parameters.state)
 {
     processor.addListener (this);
     workspace.takeLiveChange = [this] { return live.changed.exchange (false); };
@@ -18,14 +18,14 @@ GestureSteps::~GestureSteps()
 
 void GestureSteps::audioProcessorParameterChangeGestureBegin (juce::AudioProcessor*, int index)
 {
-    held.insert (index);
+    openGestures.insert (index);
     if (! std::exchange (isStepOpen, true))
         workspace.beginGesture();
 }
 
 void GestureSteps::audioProcessorParameterChangeGestureEnd (juce::AudioProcessor*, int index)
 {
-    held.erase (index);
+    openGestures.erase (index);
 }
 
 void GestureSteps::finish()
@@ -33,9 +33,9 @@ void GestureSteps::finish()
     // A window that closes during a gesture never reports its end.
     const auto hasWindow = processor.getActiveEditor() != nullptr;
     if (std::exchange (hadWindow, hasWindow) && ! hasWindow)
-        held.clear();
+        openGestures.clear();
 
-    if (held.empty() && std::exchange (isStepOpen, false))
+    if (openGestures.empty() && std::exchange (isStepOpen, false))
         workspace.endGesture();
 }
 

@@ -31,7 +31,7 @@ private:
 
     juce::AudioProcessor& processor;
     Workspace& workspace;
-    std::set<int> held; // parameters with a gesture under way
+    std::set<int> openGestures; // parameters with a gesture under way
     bool isStepOpen = false;
     bool hadWindow = false;
     TreeWatch live;

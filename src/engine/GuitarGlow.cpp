@@ -13,13 +13,13 @@ void GuitarGlow::prepare (double sampleRate) noexcept
 {
     *this = {};
     highPass = static_cast<float> (std::exp (-2.0 * std::numbers::pi * 3000.0 / sampleRate));
-    fastShare = static_cast<float> (dsp::smoothingCoefficient (0.005, sampleRate));
-    slowShare = static_cast<float> (dsp::smoothingCoefficient (0.15, sampleRate));
+    fastCoefficient = static_cast<float> (dsp::smoothingCoefficient (0.005, sampleRate));
+    slowCoefficient = static_cast<float> (dsp::smoothingCoefficient (0.15, sampleRate));
 }
 
 float GuitarGlow::process (const float* samples, int numSamples) noexcept
 {
-    float strongest = numSamples > 0 ? 0.0f : 1.0f;
+    float highestRatio = numSamples > 0 ? 0.0f : 1.0f;
 
     for (int i = 0; i < numSamples; ++i)
     {
@@ -27,15 +27,15 @@ float GuitarGlow::process (const float* samples, int numSamples) noexcept
         previousInput = samples[i];
 
         const auto power = previousOutput * previousOutput;
-        fast += (power - fast) * fastShare;
-        slow += (power - slow) * slowShare;
-        strongest = std::max (strongest, fast / std::max (slow, 1.0e-12f));
+        fastEnvelope += (power - fastEnvelope) * fastCoefficient;
+        slowEnvelope += (power - slowEnvelope) * slowCoefficient;
+        highestRatio = std::max (highestRatio, fastEnvelope / std::max (slowEnvelope, 1.0e-12f));
     }
 
-    if (! std::isfinite (slow))
-        previousInput = previousOutput = fast = slow = 0.0f;
+    if (! std::isfinite (slowEnvelope))
+        previousInput = previousOutput = fastEnvelope = slowEnvelope = 0.0f;
 
-    return strongest;
+    return highestRatio;
 }
 
 } // namespace wrenamp

@@ -15,13 +15,13 @@ public:
 private:
     // Coefficients. The high-pass is at 3 kHz, because only the treble tells an attack from a ringing string.
     float highPass = 0.0f;
-    float fastShare = 0.0f;
-    float slowShare = 0.0f;
+    float fastCoefficient = 0.0f;
+    float slowCoefficient = 0.0f;
 
     float previousInput = 0.0f;
     float previousOutput = 0.0f;
-    float fast = 0.0f;
-    float slow = 0.0f;
+    float fastEnvelope = 0.0f;
+    float slowEnvelope = 0.0f;
 };
 
 } // namespace wrenamp

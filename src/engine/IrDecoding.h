@@ -11,7 +11,7 @@ namespace wrenamp
 
 /** Opens a WAV or AIFF file from an untrusted source. Returns null when the file holds no playable audio. The reader
     has up to 64 channels, and only the frames that the file really contains. */
-std::unique_ptr<juce::AudioFormatReader> openSound (std::unique_ptr<juce::InputStream> file);
+std::unique_ptr<juce::AudioFormatReader> openAudioFile (std::unique_ptr<juce::InputStream> file);
 
 /** The first channel of an impulse-response file. */
 struct DecodedIr

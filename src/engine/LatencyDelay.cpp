@@ -10,13 +10,13 @@ namespace
 {
 // The input is recorded in chunks, each before the delayed samples for it are read. So the ring buffers are one chunk
 // longer than the longest delay.
-constexpr int pieceLength = 64;
+constexpr int chunkLength = 64;
 
 constexpr int fadeLength = 2048; // samples
 
 std::size_t ringLengthFor (int longest)
 {
-    return static_cast<std::size_t> (longest + pieceLength);
+    return static_cast<std::size_t> (longest + chunkLength);
 }
 } // namespace
 
@@ -43,7 +43,7 @@ void LatencyDelay::lengthen (int newLongest)
     pending.store (newLongest, std::memory_order_release);
 }
 
-void LatencyDelay::takeLongerLines() noexcept
+void LatencyDelay::switchToLongerLines() noexcept
 {
     const auto size = pending.load (std::memory_order_acquire);
     if (size == 0)
@@ -67,7 +67,7 @@ void LatencyDelay::takeLongerLines() noexcept
 void LatencyDelay::process (
     const float* const* inputs, float* const* outputs, int numChannels, int numSamples, int wantedDelay) noexcept
 {
-    takeLongerLines();
+    switchToLongerLines();
 
     if (wantedDelay > getLongest())
         fellShort.store (true, std::memory_order_relaxed);
@@ -79,11 +79,11 @@ void LatencyDelay::process (
 
     const auto channelCount = static_cast<int> (history.size());
     const auto size = static_cast<int> (history[0].size());
-    const auto placeOf = [&] (int ago) { return position - ago + (position < ago ? size : 0); };
+    const auto positionOf = [&] (int ago) { return position - ago + (position < ago ? size : 0); };
     for (int done = 0, count = 0; done < numSamples; done += count)
     {
-        const auto now = placeOf (delay.current), before = placeOf (delay.previous);
-        count = std::min ({ numSamples - done, pieceLength, size - position, size - now, size - before });
+        const auto current = positionOf (delay.current), previous = positionOf (delay.previous);
+        count = std::min ({ numSamples - done, chunkLength, size - position, size - current, size - previous });
         for (int i = 0; i < channelCount; ++i)
         {
             auto* const ring = history[static_cast<std::size_t> (i)].data();
@@ -95,11 +95,11 @@ void LatencyDelay::process (
             if (i >= numChannels || outputs == nullptr)
                 continue;
             if (! delay.isFading())
-                std::copy_n (ring + now, count, outputs[i] + done);
+                std::copy_n (ring + current, count, outputs[i] + done);
             else
                 for (int k = 0; k < count; ++k)
                     outputs[i][done + k] =
-                        delay.read (k, [&] (int ago) { return ring[k + (ago == delay.current ? now : before)]; });
+                        delay.read (k, [&] (int ago) { return ring[k + (ago == delay.current ? current : previous)]; });
         }
         delay.advance (count);
         position += count;

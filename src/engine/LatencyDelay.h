@@ -33,7 +33,7 @@ public:
 private:
     using DelayLines = std::array<std::vector<float>, 2>; // a ring buffer for each channel
 
-    void takeLongerLines() noexcept;
+    void switchToLongerLines() noexcept;
 
     DelayLines history;
     int position = 0; // of the oldest sample

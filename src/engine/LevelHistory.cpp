@@ -16,7 +16,7 @@ constexpr double levelSeconds = 1.75; // time constant of the energies
 constexpr auto relaxed = std::memory_order_relaxed;
 
 /** Widens the range from `low` to `high` to hold the samples, or starts it with them. */
-void take (float& low, float& high, const float* samples, int numSamples, bool first) noexcept
+void extendRange (float& low, float& high, const float* samples, int numSamples, bool first) noexcept
 {
     const auto range = juce::FloatVectorOperations::findMinAndMax (samples, numSamples);
     low = first ? range.getStart() : std::min (low, range.getStart());
@@ -46,12 +46,12 @@ LevelHistory::Column LevelHistory::SharedColumn::load() const noexcept
 void LevelHistory::prepare (double newSampleRate) noexcept
 {
     sampleRate = newSampleRate;
-    restart (wanted.load (relaxed));
+    restart (wantedColumns.load (relaxed));
 }
 
 void LevelHistory::request (int numColumns) noexcept
 {
-    wanted.store (std::clamp (numColumns, 64, maxColumns), relaxed);
+    wantedColumns.store (std::clamp (numColumns, 64, maxColumns), relaxed);
 }
 
 void LevelHistory::restart (int numColumns) noexcept
@@ -62,14 +62,14 @@ void LevelHistory::restart (int numColumns) noexcept
     samplesPerColumn.store (std::max (1, static_cast<int> (pictureSeconds * sampleRate / std::max (1, numColumns))),
                             relaxed);
     inputEnergy = outputEnergy = 0.0;
-    finished.store (0, relaxed);
-    gathered.store (0, relaxed);
+    completeColumns.store (0, relaxed);
+    samplesInColumn.store (0, relaxed);
     count.store (numColumns, std::memory_order_release);
 }
 
 void LevelHistory::write (const float* input, const float* output, int numSamples) noexcept
 {
-    if (const auto numColumns = wanted.load (relaxed); numColumns != count.load (relaxed))
+    if (const auto numColumns = wantedColumns.load (relaxed); numColumns != count.load (relaxed))
         restart (numColumns);
 
     const auto numColumns = count.load (relaxed);
@@ -80,30 +80,30 @@ void LevelHistory::write (const float* input, const float* output, int numSample
 
     for (int done = 0; done < numSamples;)
     {
-        const auto have = gathered.load (relaxed);
-        const auto chunk = std::min (numSamples - done, width - have);
-        take (current.inputMin, current.inputMax, input + done, chunk, have == 0);
-        take (current.outputMin, current.outputMax, output + done, chunk, have == 0);
+        const auto filled = samplesInColumn.load (relaxed);
+        const auto chunk = std::min (numSamples - done, width - filled);
+        extendRange (current.inputMin, current.inputMax, input + done, chunk, filled == 0);
+        extendRange (current.outputMin, current.outputMax, output + done, chunk, filled == 0);
         inputEnergy += energyOf (input + done, chunk);
         outputEnergy += energyOf (output + done, chunk);
         done += chunk;
 
-        if (have + chunk < width)
+        if (filled + chunk < width)
         {
-            gathered.store (have + chunk, relaxed);
+            samplesInColumn.store (filled + chunk, relaxed);
             continue;
         }
 
-        matchOutput();
-        const auto index = finished.load (relaxed);
+        scaleOutput();
+        const auto index = completeColumns.load (relaxed);
         columns[static_cast<std::size_t> (index % numColumns)].store (current);
-        finished.store (index + 1 < 2 * numColumns ? index + 1 : numColumns, relaxed);
-        gathered.store (0, relaxed);
+        completeColumns.store (index + 1 < 2 * numColumns ? index + 1 : numColumns, relaxed);
+        samplesInColumn.store (0, relaxed);
     }
 }
 
 /** Scales the output of the complete column to the energy of the input. Then lets both energies decay. */
-void LevelHistory::matchOutput() noexcept
+void LevelHistory::scaleOutput() noexcept
 {
     if (inputEnergy > 1e-12 && outputEnergy > 1e-12)
     {
@@ -121,16 +121,17 @@ void LevelHistory::matchOutput() noexcept
 bool LevelHistory::read (std::vector<Column>& destination, float& nextFilled) const
 {
     const auto numColumns = count.load (std::memory_order_acquire);
-    const auto last = finished.load (relaxed);
+    const auto last = completeColumns.load (relaxed);
 
-    if (numColumns == 0 || numColumns != wanted.load (relaxed) || last == 0)
+    if (numColumns == 0 || numColumns != wantedColumns.load (relaxed) || last == 0)
         return false;
 
     destination.resize (static_cast<std::size_t> (numColumns));
     for (int i = 0; i < numColumns; ++i)
         destination[static_cast<std::size_t> (i)] = columns[static_cast<std::size_t> ((last + i) % numColumns)].load();
 
-    nextFilled = static_cast<float> (gathered.load (relaxed)) / static_cast<float> (samplesPerColumn.load (relaxed));
+    nextFilled =
+        static_cast<float> (samplesInColumn.load (relaxed)) / static_cast<float> (samplesPerColumn.load (relaxed));
     return true;
 }
 

@@ -48,13 +48,13 @@ private:
     };
 
     void restart (int numColumns) noexcept;
-    void matchOutput() noexcept;
+    void scaleOutput() noexcept;
 
     std::array<SharedColumn, maxColumns> columns {};
-    std::atomic<int> wanted { 0 }; // number of columns; 0 before the first request
+    std::atomic<int> wantedColumns { 0 }; // 0 before the first request
     std::atomic<int> count { 0 };
-    std::atomic<int> finished { 0 }; // complete columns since the start, kept below 2 * `count`
-    std::atomic<int> gathered { 0 }; // samples in the column being filled
+    std::atomic<int> completeColumns { 0 }; // since the start, kept below 2 * `count`
+    std::atomic<int> samplesInColumn { 0 }; // in the column being filled
     std::atomic<int> samplesPerColumn { 1 };
 
     Column current;

@@ -22,12 +22,12 @@ void LoadMeter::report (const Nanoseconds& times, int numSamples, double sampleR
         raisePeak (worst[slot], percent);
     }
 
-    const auto whole = percentOf (times[total]);
-    if (whole > 100.0f)
+    const auto totalPercent = percentOf (times[total]);
+    if (totalPercent > 100.0f)
         overruns.fetch_add (1, std::memory_order_relaxed);
-    smoothed.store (0.9f * read (smoothed) + 0.1f * whole, std::memory_order_relaxed);
+    smoothed.store (0.9f * read (smoothed) + 0.1f * totalPercent, std::memory_order_relaxed);
 
-    intervalWorst = std::max (intervalWorst, whole);
+    intervalWorst = std::max (intervalWorst, totalPercent);
     intervalSamples += numSamples;
 
     if (intervalSamples >= juce::roundToInt (sampleRate / 30.0))

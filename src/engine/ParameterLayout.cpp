@@ -267,19 +267,19 @@ DeviceDefaults deviceDefaultPositions (const std::vector<device::DeviceLibrary::
             defaults.positions[i] = static_cast<float> (*dial);
     }
 
-    std::size_t taken = 0;
+    std::size_t count = 0;
     for (const auto& selector : captured->entry.controls)
     {
         // A selector of gain steps belongs to the gain knob.
-        if (taken == defaults.selections.size() || selector.role == device::ControlRole::Gain
+        if (count == defaults.selections.size() || selector.role == device::ControlRole::Gain
             || selector.values.size() < 2)
             continue;
 
-        const auto standard = core::currentOptionName (selector);
+        const auto defaultOption = core::currentOptionName (selector);
         for (std::size_t i = 0; i < selector.values.size(); ++i)
-            if (selector.values[i] == standard)
-                defaults.selections[taken] = static_cast<int> (i);
-        ++taken;
+            if (selector.values[i] == defaultOption)
+                defaults.selections[count] = static_cast<int> (i);
+        ++count;
     }
 
     return defaults;
@@ -288,18 +288,18 @@ DeviceDefaults deviceDefaultPositions (const std::vector<device::DeviceLibrary::
 float parameterResetValue (const juce::RangedAudioParameter& parameter, int defaultDeviceIndex)
 {
     const auto id = parameter.getParameterID();
-    const LayoutOptions standard;
+    const LayoutOptions defaults;
 
     if (id == ids::preampDevice)
         return parameter.convertTo0to1 (static_cast<float> (defaultDeviceIndex));
     if (id == ids::stereoMode)
         return parameter.convertTo0to1 (0.0f);
     if (id == ids::reverbType)
-        return parameter.convertTo0to1 (static_cast<float> (indexOrFirst (reverbTypeNames, standard.reverbType)));
+        return parameter.convertTo0to1 (static_cast<float> (indexOrFirst (reverbTypeNames, defaults.reverbType)));
     if (id == ids::reverbMix)
-        return parameter.convertTo0to1 (standard.reverbMix);
+        return parameter.convertTo0to1 (defaults.reverbMix);
     if (id == ids::delayMix)
-        return parameter.convertTo0to1 (standard.delayMix);
+        return parameter.convertTo0to1 (defaults.delayMix);
 
     return parameter.getDefaultValue();
 }

@@ -17,7 +17,7 @@ void PedalSection::prepare (double sampleRate, int maximumSamples, const ChainSe
 
     for (auto& cut : rumbleCuts)
         cut.prepare (sampleRate);
-    before.assign (static_cast<std::size_t> (maximumSamples), 0.0f);
+    octaveInput.assign (static_cast<std::size_t> (maximumSamples), 0.0f);
     envelopeKey.assign (static_cast<std::size_t> (maximumSamples), 0.0f);
 }
 
@@ -109,16 +109,16 @@ void PedalSection::runCompressor (const AudioBlock& block, const BlockContext& c
 void PedalSection::runOctave (const AudioBlock& block, const BlockContext& context) noexcept
 {
     auto& meters = context.meters;
-    const auto shown =
+    const auto isScopeVisible =
         context.settings.stages.isEnabled (Stage::octave) && meters.octaveFeed.wanted.load (std::memory_order_relaxed);
-    if (shown)
-        juce::FloatVectorOperations::copy (before.data(), block[0], block.numSamples);
+    if (isScopeVisible)
+        juce::FloatVectorOperations::copy (octaveInput.data(), block[0], block.numSamples);
 
     octave.process (block.channels, block.count, block.numSamples, context.settings.octave);
     meters.isOctaveTracking.store (octave.isTracking(), std::memory_order_relaxed);
 
-    if (shown)
-        meters.octaveFeed.write (before.data(), block[0], block.numSamples);
+    if (isScopeVisible)
+        meters.octaveFeed.write (octaveInput.data(), block[0], block.numSamples);
 }
 
 } // namespace wrenamp

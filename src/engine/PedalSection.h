@@ -48,7 +48,7 @@ private:
     DriveSection drive;
 
     std::array<dsp::CutFilter, 2> rumbleCuts; // after the compressor and after the octave of a bass edition
-    std::vector<float> before;                // the octave's input, for its scope
+    std::vector<float> octaveInput;           // for the scope of the octave
     std::vector<float> envelopeKey;           // sidechain input of the envelope filter
 };
 

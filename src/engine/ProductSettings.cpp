@@ -30,17 +30,17 @@ int nearestChoice (std::span<const int> choices, double value)
     return best;
 }
 
-const Tuning* withKey (const juce::String& key, std::span<const Tuning> choices = tunings)
+const Tuning* findTuning (const juce::String& key, std::span<const Tuning> choices = tunings)
 {
     const auto found = std::ranges::find_if (choices, [&] (const Tuning& tuning) { return key == tuning.key; });
     return found == choices.end() ? nullptr : &*found;
 }
 
 /** Returns the index in `tunings` of the edition's tuning with this key, or else of its first tuning. */
-int findTuning (const Product& product, const juce::String& key)
+int tuningIndex (const Product& product, const juce::String& key)
 {
     const auto choices = tuningsFor (product.isBass());
-    const auto* found = withKey (key, choices);
+    const auto* found = findTuning (key, choices);
     return static_cast<int> ((found == nullptr ? choices.data() : found) - tunings.data());
 }
 
@@ -52,20 +52,20 @@ struct CachedSettings
 
         // The displays for whole chords are not restored after a restart.
         display = store.getValue (tunerDisplayKey, 0).equals (1) ? 1 : 0;
-        take (tunerTuningKey, store.getValue (tunerTuningKey, {}));
-        take (tunerReferenceHzKey, store.getValue (tunerReferenceHzKey, 440));
-        take (tunerFloorDbKey, store.getValue (tunerFloorDbKey, -60));
-        take (showSpectraKey, store.getValue (showSpectraKey, true));
-        take (viewLitByGuitarKey, store.getValue (viewLitByGuitarKey, product.litByGuitar));
+        apply (tunerTuningKey, store.getValue (tunerTuningKey, {}));
+        apply (tunerReferenceHzKey, store.getValue (tunerReferenceHzKey, 440));
+        apply (tunerFloorDbKey, store.getValue (tunerFloorDbKey, -60));
+        apply (showSpectraKey, store.getValue (showSpectraKey, true));
+        apply (viewLitByGuitarKey, store.getValue (viewLitByGuitarKey, product.litByGuitar));
     }
 
     /** Caches a setting, corrected to the nearest valid value. Ignores settings that are not cached. */
-    void take (const juce::Identifier& key, const juce::var& value)
+    void apply (const juce::Identifier& key, const juce::var& value)
     {
         if (key == tunerDisplayKey)
             display = juce::jlimit (0, 3, static_cast<int> (value));
         else if (key == tunerTuningKey)
-            tuning = findTuning (product, value.toString());
+            tuning = tuningIndex (product, value.toString());
         else if (key == tunerReferenceHzKey)
             referenceHz = nearestChoice (referencePitches, value);
         else if (key == tunerFloorDbKey)
@@ -129,24 +129,24 @@ bool saveSetting (const Product& product, const juce::Identifier& key, const juc
 {
     if (! SettingsStore::forProduct (product).set (key, value))
         return false;
-    cached (product).take (key, value);
+    cached (product).apply (key, value);
     return true;
 }
 
 bool setTunerTuning (const Product& product, const juce::String& key)
 {
-    return saveSetting (product, tunerTuningKey, tunings[static_cast<std::size_t> (findTuning (product, key))].key);
+    return saveSetting (product, tunerTuningKey, tunings[static_cast<std::size_t> (tuningIndex (product, key))].key);
 }
 
 TuningNames tunerTunings (const juce::String& key, const juce::String& fallback)
 {
-    const auto* tuning = withKey (key);
+    const auto* tuning = findTuning (key);
     return tuning == nullptr ? TuningNames { fallback, fallback } : TuningNames { tuning->menuName, tuning->shortName };
 }
 
 juce::String tuningLabel (const juce::String& key, const juce::String& fallback)
 {
-    const auto* tuning = withKey (key);
+    const auto* tuning = findTuning (key);
     return tuning == nullptr ? fallback : tuning->label;
 }
 

@@ -16,11 +16,11 @@ void SoundChange::prepare (double sampleRate) noexcept
 /** Returns whether another sound or device was chosen since the last call. */
 bool SoundChange::detectChange (bool needsCaptures) noexcept
 {
-    // The caller has just read the controls. Read `steps` only after them.
+    // The caller has just read the controls. Read `sequence` only after them.
     std::atomic_thread_fence (std::memory_order_acquire);
-    const auto step = steps.load (std::memory_order_acquire);
+    const auto newSequence = sequence.load (std::memory_order_acquire);
     const auto device = rig.getDeviceNumber();
-    const auto isOtherSound = std::exchange (lastStep, step) != step;
+    const auto isOtherSound = std::exchange (lastSequence, newSequence) != newSequence;
     const auto isOtherDevice = std::exchange (lastDevice, device) != device;
     return isOtherSound || (needsCaptures && (isOtherDevice || rig.isFadingOutDevice()));
 }
@@ -44,7 +44,7 @@ dsp::Pace SoundChange::next (int numSamples, bool needsCaptures, bool awaitsCabi
     waitLeft = std::max (0, waitLeft - numSamples);
     const auto isOver = isCutOff || (needsCaptures && (rig.isFadingOutDevice() || ! rig.isAudible()));
     const auto hasCaptures = ! needsCaptures || ! rig.isAudible() || rig.isNextCaptureReady();
-    const auto isReady = lastStep % 2 == 0 && (waitLeft == 0 || (hasCaptures && ! awaitsCabinet));
+    const auto isReady = lastSequence % 2 == 0 && (waitLeft == 0 || (hasCaptures && ! awaitsCabinet));
     isFading = isReady || isOver;
     if (isNew || ! isReady || fadeGain.get() > 0.0f)
         return dsp::Pace::stay;

@@ -20,11 +20,11 @@ public:
     /** Message thread only. Call begin() before and end() after writing the controls of another sound. */
     void begin() noexcept
     {
-        steps.fetch_add (1, std::memory_order_relaxed);
+        sequence.fetch_add (1, std::memory_order_relaxed);
         // A thread that reads one of the new controls then also reads the new count.
         std::atomic_thread_fence (std::memory_order_release);
     }
-    void end() noexcept { steps.fetch_add (1, std::memory_order_release); }
+    void end() noexcept { sequence.fetch_add (1, std::memory_order_release); }
 
     /** Call only while audio is stopped. */
     void prepare (double sampleRate) noexcept;
@@ -34,7 +34,7 @@ public:
     /** True from the start of a change until the next sound has faded in. */
     bool isUnderWay() const noexcept
     {
-        return isPending || fadeGain.get() < 1.0f || steps.load (std::memory_order_relaxed) != lastStep
+        return isPending || fadeGain.get() < 1.0f || sequence.load (std::memory_order_relaxed) != lastSequence
                || rig.getDeviceNumber() != lastDevice || rig.isFadingOutDevice();
     }
 
@@ -52,8 +52,8 @@ private:
     bool detectChange (bool needsCaptures) noexcept;
 
     const mossgate::rigplayer::RigPlayer& rig;
-    std::atomic<unsigned> steps { 0 }; // odd while the controls change
-    unsigned lastStep = 0;
+    std::atomic<unsigned> sequence { 0 }; // odd while the controls change
+    unsigned lastSequence = 0;
     int lastDevice = 0;
     bool isPending = false; // the old settings are still in use
     bool isCutOff = false;  // the sound device was restarted, which ended the old sound

@@ -9,18 +9,18 @@ namespace
 
 // The format of juce::AudioProcessor::copyXmlToBinary(): magic number, length, text and a closing zero.
 using Header = std::array<juce::uint32, 2>;
-constexpr juce::uint32 mark = 0x21324356; // "VC2!"
+constexpr juce::uint32 magicNumber = 0x21324356; // "VC2!"
 
 } // namespace
 
 StateBlock::StateBlock (const Product& edition,
                         juce::AudioProcessorValueTreeState& liveParameters,
-                        const Workspace& snapshots,
+                        const Workspace& workspaceToSave,
                         const UserIrStore& userIrs,
                         const std::atomic<int>& liveInputChoice)
     : product (edition),
       parameters (liveParameters),
-      workspace (snapshots),
+      workspace (workspaceToSave),
       inputChoice (liveInputChoice),
       writer (userIrs),
       live (parameters.state)
@@ -50,7 +50,7 @@ void StateBlock::refresh (bool force)
 
     auto written = writer.write (makeTree());
     live.changed = false; // makeTree() has just written the parameters into the tree
-    hasNews = hasNews || stale;
+    hasChanged = hasChanged || stale;
     ticksSinceWrite = 0;
     writtenActive = workspace.getActive();
     writtenInput = input;
@@ -71,7 +71,7 @@ void StateBlock::copyTo (juce::MemoryBlock& destination) const
     }
 
     const auto length = text.size();
-    const Header header { juce::ByteOrder::swapIfBigEndian (mark),
+    const Header header { juce::ByteOrder::swapIfBigEndian (magicNumber),
                           juce::ByteOrder::swapIfBigEndian (static_cast<juce::uint32> (length)) };
     destination.setSize (sizeof (header) + length + 1);
     destination.copyFrom (header.data(), 0, sizeof (header));
@@ -81,7 +81,7 @@ void StateBlock::copyTo (juce::MemoryBlock& destination) const
 
 std::string_view StateBlock::readText (const void* data, std::size_t size)
 {
-    if (size <= sizeof (Header) || juce::ByteOrder::littleEndianInt (data) != mark)
+    if (size <= sizeof (Header) || juce::ByteOrder::littleEndianInt (data) != magicNumber)
         return {};
 
     const auto* bytes = static_cast<const char*> (data);

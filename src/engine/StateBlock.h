@@ -27,7 +27,7 @@ public:
         only after a change. No-op while a restore is pending. */
     void refresh (bool force);
     /** Returns whether the state has changed since the last call. */
-    bool takeChanged() noexcept { return std::exchange (hasNews, false); }
+    bool takeChanged() noexcept { return std::exchange (hasChanged, false); }
 
     /** Message thread only. Returns the whole state as text. */
     std::string writeText() { return writer.write (makeTree()).join(); }
@@ -60,7 +60,7 @@ private:
     juce::MemoryBlock received; // data from the host, until `text` is up to date
     std::atomic<int> pendingRestores { 0 };
 
-    bool hasNews = false;
+    bool hasChanged = false;
     int ticksSinceWrite = 0;
     int writtenActive = -1;
     int writtenInput = -1;

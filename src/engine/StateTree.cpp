@@ -41,7 +41,7 @@ void moveParameter (const juce::ValueTree& state, const char* id, int offset, do
 }
 
 /** Returns whether encoded binary data is as long as it claims. JUCE allocates the claimed size without a check. */
-bool holdsWhatItAnnounces (const juce::String& encoded)
+bool isAsLongAsStated (const juce::String& encoded)
 {
     const auto size = encoded.upToFirstOccurrenceOf (".", false, false);
     return size.length() < 10 && size.containsOnly ("0123456789") && size.getIntValue() <= encoded.length();
@@ -62,7 +62,7 @@ bool makeHarmless (juce::XmlElement& element, int& attributesLeft, int level = 0
 
     for (int i = element.getNumAttributes(); --i >= 0;)
         if (const auto name = element.getAttributeName (i);
-            name.startsWith ("base64:") && ! holdsWhatItAnnounces (element.getAttributeValue (i)))
+            name.startsWith ("base64:") && ! isAsLongAsStated (element.getAttributeValue (i)))
             element.removeAttribute (name);
 
     for (auto* child : element.getChildIterator())
@@ -84,16 +84,16 @@ struct TextWithoutIrs
             const auto end = std::min (text.find ('"', start), text.size());
             if (auto bytes = binaryFromText (text.substr (start, end - start)))
             {
-                light.append (text.substr (0, found)).append ("<IR taken=\"" + std::to_string (irs.size()));
+                shortText.append (text.substr (0, found)).append ("<IR taken=\"" + std::to_string (irs.size()));
                 irs.push_back (std::move (*bytes));
             }
             else
             {
-                light.append (text.substr (0, end)); // invalid data, which is left to JUCE's parser
+                shortText.append (text.substr (0, end)); // invalid data, which is left to JUCE's parser
             }
             text.remove_prefix (end);
         }
-        light.append (text);
+        shortText.append (text);
     }
 
     void putBackInto (const juce::ValueTree& tree) const
@@ -108,7 +108,7 @@ struct TextWithoutIrs
                 }
     }
 
-    std::string light;
+    std::string shortText;
     std::vector<juce::MemoryBlock> irs;
 };
 
@@ -137,17 +137,17 @@ std::string decodeCharacterReferences (std::string_view text)
         plain.append (text.substr (0, found));
         text.remove_prefix (found + before.size());
 
-        std::uint32_t letter = 0;
-        const auto* end = std::from_chars (text.data(), text.data() + text.size(), letter).ptr;
+        std::uint32_t codePoint = 0;
+        const auto* end = std::from_chars (text.data(), text.data() + text.size(), codePoint).ptr;
         const auto length = static_cast<std::size_t> (end - text.data());
-        const auto isSurrogate = letter >= 0xd800 && letter < 0xe000;
-        if (letter < 0x80 || letter > 0x10ffff || isSurrogate || ! text.substr (length).starts_with (';'))
+        const auto isSurrogate = codePoint >= 0xd800 && codePoint < 0xe000;
+        if (codePoint < 0x80 || codePoint > 0x10ffff || isSurrogate || ! text.substr (length).starts_with (';'))
         {
             plain += before; // keep references to ASCII characters, such as quotes, and invalid ones
             continue;
         }
 
-        plain += juce::String::charToString (static_cast<juce::juce_wchar> (letter)).toStdString();
+        plain += juce::String::charToString (static_cast<juce::juce_wchar> (codePoint)).toStdString();
         text.remove_prefix (length + 1);
     }
     return plain.append (text);
@@ -165,7 +165,7 @@ bool isQuicklyRead (std::string_view text)
 }
 
 /** Returns whether the root element is closed at the end of the text. JUCE also accepts a text that was cut off. */
-bool isWhole (const std::string& text, const juce::XmlElement& root)
+bool isComplete (const std::string& text, const juce::XmlElement& root)
 {
     const std::string_view parsed (text.c_str()); // without a closing zero, which the length may include
     const auto end = parsed.substr (0, parsed.find_last_not_of (" \t\r\n") + 1);
@@ -178,13 +178,13 @@ bool isWhole (const std::string& text, const juce::XmlElement& root)
 juce::ValueTree readStateUtf8 (std::string_view text)
 {
     const TextWithoutIrs state (text);
-    const auto light = decodeCharacterReferences (state.light);
-    if (! platform::isXmlHarmless (light) || ! isQuicklyRead (light))
+    const auto shortText = decodeCharacterReferences (state.shortText);
+    if (! platform::isXmlHarmless (shortText) || ! isQuicklyRead (shortText))
         return {};
 
-    const auto xml = juce::parseXML (platform::textOf (light));
+    const auto xml = juce::parseXML (platform::textOf (shortText));
     int attributesLeft = 50000; // several times what the largest state has
-    if (xml == nullptr || ! isWhole (light, *xml) || ! makeHarmless (*xml, attributesLeft))
+    if (xml == nullptr || ! isComplete (shortText, *xml) || ! makeHarmless (*xml, attributesLeft))
         return {};
 
     const auto tree = juce::ValueTree::fromXml (*xml);

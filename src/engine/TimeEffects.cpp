@@ -44,7 +44,7 @@ void TimeEffects::prepare (double sampleRate, int maximumSamples, int numChannel
     phaserPlace.prepare (rate, settings.phaserAfterCab);
     delayPlace.prepare (rate, settings.delayAfterCab);
     reverbPlace.prepare (rate, settings.reverbAfterCab);
-    spare.prepare (maximumSamples);
+    dry.prepare (maximumSamples);
 }
 
 void TimeEffects::process (const AudioBlock& block, Place here, const BlockContext& context) noexcept
@@ -60,19 +60,19 @@ void TimeEffects::process (const AudioBlock& block, Place here, const BlockConte
         const auto timer = clock.measure (Stage::phaser);
         const auto run = [&]
         { phaser.process (block.channels, block.count, block.numSamples, context.settings.phaser); };
-        phaserPlace.process (block, spare, settings.phaserAfterCab, here, run);
+        phaserPlace.process (block, dry, settings.phaserAfterCab, here, run);
     }
     if (delayReady)
     {
         const auto timer = clock.measure (Stage::delay);
         const auto afterCab = delayPlace.shouldBeAfterCab (settings.delay.enabled, settings.delayAfterCab);
-        delayPlace.process (block, spare, afterCab, here, [&] { runDelay (block, context); });
+        delayPlace.process (block, dry, afterCab, here, [&] { runDelay (block, context); });
     }
     if (reverbReady)
     {
         const auto timer = clock.measure (Stage::reverb);
         const auto afterCab = reverbPlace.shouldBeAfterCab (settings.reverb.enabled, settings.reverbAfterCab);
-        reverbPlace.process (block, spare, afterCab, here, [&] { runReverb (block, context); });
+        reverbPlace.process (block, dry, afterCab, here, [&] { runReverb (block, context); });
     }
 }
 

@@ -39,8 +39,7 @@ public:
 
 private:
     /** Moves an effect between the places before and after the cabinet. The effect's output fades out at the old place
-       and in at the new one. Its input fades as well: the effect would repeat a sudden change of its input as a click.
-     */
+        and in at the new one. Its input fades as well, or the effect would repeat a sudden change as a click. */
     class PlaceSwitch
     {
     public:
@@ -74,7 +73,7 @@ private:
     reverb::Reverb reverb;
     dsp::EffectSlot delaySlot, reverbSlot; // for bass editions
     PlaceSwitch phaserPlace, delayPlace, reverbPlace;
-    BlockBuffer spare;
+    BlockBuffer dry; // input of the effect that changes its place
 
     double rate = 48000.0;
     bool chorusReady = false;

@@ -41,7 +41,7 @@ TEST_F (AmpProcessorTest, ReportedLatencyMatchesTheMeasuredDelay)
             settle();
             const auto expected = drivePresent ? withDrive : latency;
             EXPECT_EQ (amp->getLatencySamples(), expected) << rate << (captured ? " with a capture" : "");
-            EXPECT_EQ (loudest (play (click (4800))), expected) << rate << (captured ? " with a capture" : "");
+            EXPECT_EQ (indexOfPeak (play (click (4800))), expected) << rate << (captured ? " with a capture" : "");
         }
     }
 }
@@ -275,7 +275,7 @@ TEST_F (AmpProcessorTest, PlaysAReinstalledAmplifier)
     {
         settle();
         const auto sound = play (test::sine (480.0, 0.1, 4800));
-        return std::abs (sound[static_cast<std::size_t> (loudest (sound))]) > 0.05f; // else only reverb is left
+        return std::abs (sound[static_cast<std::size_t> (indexOfPeak (sound))]) > 0.05f; // else only reverb is left
     };
     EXPECT_TRUE (isHeard());
 
@@ -453,16 +453,16 @@ TEST_F (AmpProcessorTest, CaptureChangeHasNoLevelBurst)
         const auto sound = play (test::sine (480.0, 0.1, 1600));
         amp->tick();
         dispatchMessages();
-        return std::abs (sound[static_cast<std::size_t> (loudest (sound))]);
+        return std::abs (sound[static_cast<std::size_t> (indexOfPeak (sound))]);
     };
-    const auto calm = peak();
-    EXPECT_GT (calm, 0.05f);
+    const auto steady = peak();
+    EXPECT_GT (steady, 0.05f);
     for (const auto voice : { 1.0f, 0.0f })
     {
         set (selectorId (0), voice);
         for (int i = 0; i < 30; ++i)
             // Half way through the crossfade the make-up gains are mixed as well, which is up to 4 dB too loud.
-            EXPECT_LT (peak(), 1.6f * calm) << i << " ticks after the change";
+            EXPECT_LT (peak(), 1.6f * steady) << i << " ticks after the change";
     }
 }
 

@@ -48,11 +48,11 @@ TEST (AnalysisPump, FeedsTheTunerOnlyWhileAWindowIsOpen)
 
     {
         const std::unique_ptr<juce::AudioProcessorEditor> window (amp.createEditorIfNeeded());
-        auto shownHz = 0.0f;
-        amp.tuner.onTick = [&] { shownHz = amp.tuner.pitchTracker.pitchHz; };
+        auto hzAtTick = 0.0f;
+        amp.tuner.onTick = [&] { hzAtTick = amp.tuner.pitchTracker.pitchHz; };
         amp.tick();
         amp.tuner.onTick = nullptr;
-        EXPECT_EQ (shownHz, amp.tuner.pitchTracker.pitchHz);
+        EXPECT_EQ (hzAtTick, amp.tuner.pitchTracker.pitchHz);
         EXPECT_NEAR (amp.tuner.pitchTracker.pitchHz, 110.0f, 0.01f);
         EXPECT_NEAR (amp.tuner.pitchTracker.cents, 0.0f, 0.1f);
     }

@@ -61,14 +61,14 @@ protected:
     }
 
     ParameterHost host { buildParameterLayout ({}, {}) };
-    core::CapturedBlock block;
+    core::CapturedBlock captures;
     Workspace workspace { [this] { return host.parameters.copyState(); },
                           [this] (const auto& state, bool)
                           {
                               host.parameters.replaceState (state.createCopy());
                               selection.syncDeviceParameters();
                           } };
-    DeviceSelection selection { host.parameters, block, workspace };
+    DeviceSelection selection { host.parameters, captures, workspace };
 };
 
 TEST_F (DeviceSelectionTest, StateContainsTheNamesOfDeviceAndPositions)
@@ -120,7 +120,7 @@ TEST_F (DeviceSelectionTest, SavedStateSelectsItsDeviceAfterALibraryChange)
 
     load (saved);
     EXPECT_EQ (number ("preamp_device"), 0);
-    EXPECT_EQ (block.deviceName(), "Cedar");
+    EXPECT_EQ (captures.deviceName(), "Cedar");
     EXPECT_EQ (value ("preamp_meas1"), 0.0f) << "this device has the position high first";
     EXPECT_FALSE (workspace.isModified()) << "loading is no modification";
 
@@ -159,12 +159,12 @@ TEST_F (DeviceSelectionTest, MissingDeviceIsSilentUntilItIsInstalledAgain)
     tick();
     selection.rescanDevices ({ amp ("Alder"), amp ("Birch") });
     tick (200);
-    EXPECT_TRUE (block.rig.muted);
+    EXPECT_TRUE (captures.rig.muted);
     EXPECT_EQ (text ("preamp_device_dev"), "Cedar");
     const auto saved = host.parameters.copyState();
 
     selection.rescanDevices ({ amp ("Cedar"), amp ("Alder"), amp ("Birch") });
-    EXPECT_EQ (block.deviceName(), "Cedar");
+    EXPECT_EQ (captures.deviceName(), "Cedar");
     EXPECT_EQ (number ("preamp_device"), 0);
 }
 
@@ -185,18 +185,18 @@ TEST_F (DeviceSelectionTest, ChoosingADeviceReplacesAMissingOne)
         {
             load (saved);
             tick (ticks);
-            ASSERT_TRUE (block.rig.muted) << how;
+            ASSERT_TRUE (captures.rig.muted) << how;
             ASSERT_EQ (text ("preamp_device_dev"), "Birch") << how;
 
             choose();
             tick (2 * Workspace::settleTicks);
-            EXPECT_EQ (block.missingDeviceId, "") << how;
-            EXPECT_EQ (text ("preamp_device_dev"), block.deviceName()) << how;
+            EXPECT_EQ (captures.missingDeviceId, "") << how;
+            EXPECT_EQ (text ("preamp_device_dev"), captures.deviceName()) << how;
             EXPECT_EQ (workspace.getHistory (0).undo.size(), 1u) << how;
         }
 
     workspace.undo();
-    EXPECT_EQ (block.missingDeviceId, "Birch");
+    EXPECT_EQ (captures.missingDeviceId, "Birch");
 }
 
 TEST_F (DeviceSelectionTest, DeviceChoiceWithItsDialsIsOneUndoStep)
@@ -211,7 +211,7 @@ TEST_F (DeviceSelectionTest, DeviceChoiceWithItsDialsIsOneUndoStep)
 
     workspace.undo();
     tick (2);
-    EXPECT_EQ (block.deviceName(), "Alder");
+    EXPECT_EQ (captures.deviceName(), "Alder");
     EXPECT_EQ (value ("preamp_meas1"), 0.5f);
 }
 
@@ -227,13 +227,13 @@ TEST_F (DeviceSelectionTest, UndoAndRedoSelectTheirDevicesAfterALibraryChange)
     {
         workspace.undo();
         tick (2 * Workspace::settleTicks);
-        EXPECT_EQ (block.deviceName(), expected);
+        EXPECT_EQ (captures.deviceName(), expected);
     }
     for (const auto* expected : { "Birch", "Cedar" })
     {
         workspace.redo();
         tick (2 * Workspace::settleTicks);
-        EXPECT_EQ (block.deviceName(), expected);
+        EXPECT_EQ (captures.deviceName(), expected);
     }
 }
 

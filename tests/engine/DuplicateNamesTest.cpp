@@ -49,7 +49,7 @@ protected:
     {
         settle();
         const auto sound = play (test::sine (480.0, 0.1, 4800));
-        return juce::Decibels::gainToDecibels (std::abs (sound[static_cast<std::size_t> (loudest (sound))]));
+        return juce::Decibels::gainToDecibels (std::abs (sound[static_cast<std::size_t> (indexOfPeak (sound))]));
     }
 
     /** Returns the number of the capture that plays. */
@@ -98,14 +98,14 @@ TEST_F (DevicesWithTheSameName, SelectionSurvivesUndoSnapshotsRescanAndRestart)
         amp->workspace.selectSnapshot (0);
 
         // A file outside all folders is listed before the others of the same name.
-        const auto newcomer = " after " + juce::String (first) + ".nam";
-        addCapture ("301" + newcomer, chosen % 10, 301);
+        const auto newFile = " after " + juce::String (first) + ".nam";
+        addCapture ("301" + newFile, chosen % 10, 301);
         amp->rescanDevices();
         EXPECT_EQ (playingCapture(), chosen) << "after another capture was added";
 
         juce::MemoryBlock session;
         amp->getStateInformation (session);
-        addCapture ("302" + newcomer, chosen % 10, 302);
+        addCapture ("302" + newFile, chosen % 10, 302);
         open();
         amp->setStateInformation (session.getData(), static_cast<int> (session.getSize()));
         EXPECT_EQ (playingCapture(), chosen) << "after a restart";

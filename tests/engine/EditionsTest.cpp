@@ -37,9 +37,7 @@ TEST_F (BassEdition, HasOctaveFilterChorusAndCuts)
     settle();
     EXPECT_EQ (amp->getLatencySamples(), 63) << "no drive";
 
-    const auto level = [&] (double noteHz, double hz, std::size_t side = 0) {
-        return std::abs (test::partial (playStereo ({ note (noteHz), note (noteHz) })[side], hz));
-    };
+    const auto level = [&] (double noteHz, double hz) { return std::abs (test::partial (play (note (noteHz)), hz)); };
     EXPECT_NEAR (level (100.0, 100.0), 0.2, 0.002);
     EXPECT_NEAR (level (100.0, 1000.0), 0.05, 0.002);
 

@@ -52,10 +52,10 @@ TEST_F (EffectSwitchTest, GrowsItsDelayForALongerLatency)
     constexpr int blockSize = 4096;
     power.prepare (48000.0, blockSize, false, 8);
     EXPECT_EQ (play (false, 20), 8.0f) << "limited to the prepared delay";
-    power.makeRoomFor (20);
+    power.extendDelay (20);
     EXPECT_EQ (play (false, 20, blockSize), 20.0f);
 
-    power.makeRoomFor (300000);
+    power.extendDelay (300000);
     for (int i = 0; i < 70; ++i)
         play (false, 300000, blockSize);
     EXPECT_EQ (play (false, 300000, blockSize), 262144.0f);

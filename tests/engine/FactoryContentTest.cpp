@@ -13,20 +13,20 @@ namespace
 class FactoryContent : public PlayedAmp
 {
 protected:
-    ~FactoryContent() override { platform::useFactoryFolder (outside); }
+    ~FactoryContent() override { platform::useFactoryFolder (previousFolder); }
 
     /** Installs a pack with one dial from 0 to 10 and its default position. */
-    static void install (const juce::File& folder, const juce::String& name, int standard)
+    static void install (const juce::File& folder, const juce::String& name, int defaultPosition)
     {
         makeFile (folder,
                   name + "/rig.json",
                   R"({"format":"wrenrig","name":")" + name + R"(","rig_id":"id-)" + name
                       + R"(","chain":[{"kind":"nam","slot":"amp","files":[{"file":"a.nam"}],)"
-                      + R"("tone":[{"name":"Bass","sweep":10,"reference":")" + juce::String (standard)
+                      + R"("tone":[{"name":"Bass","sweep":10,"reference":")" + juce::String (defaultPosition)
                       + R"(","sections":[{"type":"bell","hz":100,"q":1,"range_db":[-6,6]}]}]}]})");
     }
 
-    const juce::File outside = platform::factoryFolder ("WrenAmp");
+    const juce::File previousFolder = platform::factoryFolder ("WrenAmp");
 };
 
 TEST_F (FactoryContent, ContainsAllListedIrsAndPacks)

@@ -17,7 +17,7 @@ using Mode = InputMixer::Mode;
 
 constexpr double rate = 1000.0; // a fade takes 20 samples
 
-/** Three inputs with steady voltages, into five outputs. */
+/** Three inputs with constant values, into five outputs. */
 class InputMixerTest : public testing::Test
 {
 protected:
@@ -26,9 +26,9 @@ protected:
     {
         std::array<const float*, 3> inputs {};
         std::array<float*, 5> outputs {};
-        for (std::size_t i = 0; i < voltages.size(); ++i)
+        for (std::size_t i = 0; i < inputValues.size(); ++i)
         {
-            signals[i].assign (static_cast<std::size_t> (numSamples), voltages[i]);
+            signals[i].assign (static_cast<std::size_t> (numSamples), inputValues[i]);
             inputs[i] = signals[i].data();
         }
         for (std::size_t i = 0; i < played.size(); ++i)
@@ -46,7 +46,7 @@ protected:
     }
 
     InputMixer mixer;
-    std::array<float, 3> voltages { 1.0f, -0.5f, 0.25f };
+    std::array<float, 3> inputValues { 1.0f, -0.5f, 0.25f };
     std::array<std::vector<float>, 3> signals;
     std::array<std::vector<float>, 5> played;
 };

@@ -44,10 +44,10 @@ juce::MemoryBlock wav (const std::vector<float>& samples, int channels = 1, cons
     return chunk ("RIFF", riff.getMemoryBlock(), static_cast<unsigned int> (riff.getDataSize()));
 }
 
-juce::MemoryBlock changed (juce::MemoryBlock file, int place, std::initializer_list<int> bytes)
+juce::MemoryBlock changed (juce::MemoryBlock file, int offset, std::initializer_list<int> bytes)
 {
     for (const auto byte : bytes)
-        file[place++] = static_cast<char> (byte);
+        file[offset++] = static_cast<char> (byte);
     return file;
 }
 

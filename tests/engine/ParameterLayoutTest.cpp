@@ -25,19 +25,19 @@ ParameterHost guitarParameters (const juce::Array<Pack>& devices = {}, const Lay
     return ParameterHost { std::move (layout) };
 }
 
-ToneControl sweepingDial (const std::string& standard, int steps)
+ToneControl sweepingDial (const std::string& defaultValue, int steps)
 {
     ToneControl dial;
     dial.sweep = steps;
-    dial.reference = standard;
+    dial.reference = defaultValue;
     return dial;
 }
 
-ToneControl switchingDial (const std::string& standard, std::initializer_list<const char*> positions)
+ToneControl switchingDial (const std::string& defaultValue, std::initializer_list<const char*> positions)
 {
     ToneControl dial;
     dial.reference = "ignored";
-    dial.default_value = standard;
+    dial.default_value = defaultValue;
     for (const auto* position : positions)
         dial.positions.emplace_back().value = position;
     return dial;
@@ -104,8 +104,8 @@ TEST (ParameterLayout, RangesHaveTheExpectedStepsAndCentres)
         { "cab_lpf_hz", 4004.0f, 4000.0f },  { "delay_time_ms", 350.4f, 350.0f }, { "preamp_meas3", 0.12345f, 0.123f },
         { "preamp_device", 200.0f, 127.0f },
     };
-    for (const auto& [id, asked, expected] : steps)
-        EXPECT_NEAR (host.parameters.getParameterRange (id).snapToLegalValue (asked), expected, 1.0e-4f) << id;
+    for (const auto& [id, value, expected] : steps)
+        EXPECT_NEAR (host.parameters.getParameterRange (id).snapToLegalValue (value), expected, 1.0e-4f) << id;
 
     const std::tuple<const char*, float> centres[] = { { "preamp_eq_hpf_hz", 80.0f },  { "preamp_eq_hi_hz", 6000.0f },
                                                        { "preamp_eq_b2_hz", 2500.0f }, { "reverb_decay", 1.0f },

@@ -40,7 +40,7 @@ protected:
     /** Runs ticks, silent blocks and the message loop until all captures and cabinets are loaded. */
     void settle()
     {
-        for (int calm = 0; calm < 5; ++calm)
+        for (int round = 0; round < 5; ++round)
         {
             amp->tick();
             play (std::vector<float> (4800));
@@ -92,7 +92,7 @@ protected:
         return sound;
     }
 
-    static int loudest (const std::vector<float>& sound)
+    static int indexOfPeak (const std::vector<float>& sound)
     {
         const auto quieter = [] (float a, float b) { return std::abs (a) < std::abs (b); };
         return static_cast<int> (std::max_element (sound.begin(), sound.end(), quieter) - sound.begin());

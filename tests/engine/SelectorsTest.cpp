@@ -18,8 +18,8 @@ struct Turn
 {
     juce::String id;
     float value;
-    std::string heard;
-    std::array<int, selectorCount> shown; // positions of the selectors afterwards
+    std::string playingCapture;               // afterwards
+    std::array<int, selectorCount> selectors; // their positions afterwards
 };
 
 struct Case
@@ -30,9 +30,9 @@ struct Case
     std::vector<Turn> turns;
 };
 
-std::ostream& operator<< (std::ostream& out, const Case& shown)
+std::ostream& operator<< (std::ostream& out, const Case& printed)
 {
-    return out << shown.title;
+    return out << printed.title;
 }
 
 const auto sel1 = selectorId (0);
@@ -153,7 +153,7 @@ protected:
     {
         settle();
         const auto sound = play (test::sine (480.0, 0.01, 4800));
-        return juce::Decibels::gainToDecibels (std::abs (sound[static_cast<std::size_t> (loudest (sound))]));
+        return juce::Decibels::gainToDecibels (std::abs (sound[static_cast<std::size_t> (indexOfPeak (sound))]));
     }
 
     std::string playingCapture()
@@ -164,7 +164,7 @@ protected:
                                                                                 : "no capture";
     }
 
-    std::array<int, selectorCount> shown() const
+    std::array<int, selectorCount> selectorPositions() const
     {
         return { juce::roundToInt (get (sel1)), juce::roundToInt (get (sel2)) };
     }
@@ -180,8 +180,8 @@ protected:
 
     void expect (const Turn& turn, const juce::String& when)
     {
-        EXPECT_EQ (playingCapture(), turn.heard) << when;
-        EXPECT_EQ (shown(), turn.shown) << when;
+        EXPECT_EQ (playingCapture(), turn.playingCapture) << when;
+        EXPECT_EQ (selectorPositions(), turn.selectors) << when;
     }
 
     void restart()
@@ -197,13 +197,13 @@ protected:
 
 TEST_P (DeviceSelectors, MatchTheCaptureAfterUndoSnapshotPresetAndRestart)
 {
-    auto before = Turn { {}, 0, playingCapture(), shown() };
-    for (const auto& now : GetParam().turns)
+    auto before = Turn { {}, 0, playingCapture(), selectorPositions() };
+    for (const auto& next : GetParam().turns)
     {
-        const auto name = now.id + " to " + juce::String (now.value);
+        const auto name = next.id + " to " + juce::String (next.value);
         const auto steps = amp->workspace.getHistory (0).undo.size();
-        turn (now.id, now.value);
-        expect (now, name);
+        turn (next.id, next.value);
+        expect (next, name);
 
         if (amp->workspace.getHistory (0).undo.size() > steps)
         {
@@ -212,30 +212,30 @@ TEST_P (DeviceSelectors, MatchTheCaptureAfterUndoSnapshotPresetAndRestart)
             EXPECT_EQ (amp->workspace.getHistory (0).undo.size(), steps) << name;
             amp->workspace.copySnapshot (0, 1);
             amp->workspace.redo();
-            expect (now, name + ", redone");
+            expect (next, name + ", redone");
 
             amp->workspace.selectSnapshot (1);
             expect (before, name + ", in the other snapshot");
             const auto preset = amp->parameters.copyState();
             amp->workspace.selectSnapshot (0);
-            expect (now, name + ", back from the other snapshot");
+            expect (next, name + ", back from the other snapshot");
 
             EXPECT_EQ (amp->loadPreset (preset.createCopy(), "before"), AmpProcessor::PresetResult::loaded);
             expect (before, name + ", with a preset of the state before");
             amp->workspace.undo();
-            expect (now, name + ", back from the preset");
+            expect (next, name + ", back from the preset");
         }
 
         restart();
-        expect (now, name + ", after a restart");
+        expect (next, name + ", after a restart");
         EXPECT_FALSE (amp->workspace.isModified()) << name;
-        before = now;
+        before = next;
     }
 }
 
 TEST_P (DeviceSelectors, MatchTheCaptureAfterFastChanges)
 {
-    for (const auto& [id, value, heard, shown] : GetParam().turns)
+    for (const auto& [id, value, capture, selectors] : GetParam().turns)
     {
         turn (id, value);
         amp->tick();
@@ -259,7 +259,7 @@ TEST_P (DeviceSelectors, OldSessionSelectsItsSavedChannel)
         const auto capture = playingCapture();
         EXPECT_TRUE (capture.starts_with (channel == 0 ? "Voice=clean" : "Voice=lead")) << capture;
         EXPECT_EQ (first.try_emplace ({ channel, other }, capture).first->second, capture);
-        EXPECT_EQ (shown()[0], channel);
+        EXPECT_EQ (selectorPositions()[0], channel);
         EXPECT_FALSE (amp->workspace.isModified());
         EXPECT_TRUE (amp->workspace.getHistory (0).undo.empty());
     }

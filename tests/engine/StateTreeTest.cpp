@@ -90,7 +90,7 @@ TEST (StateText, RejectsTruncatedXml)
 
 TEST (StateText, DecodesCharacterReferencesLikeJuce)
 {
-    const char* const numbers[] = {
+    const char* const references[] = {
         "&#1078;&#128;&#128512;",
         "&#60;&#38;amp;&#34;&#62;",
         "&#9;&#10;&#127;",
@@ -99,10 +99,10 @@ TEST (StateText, DecodesCharacterReferencesLikeJuce)
         "&amp;#1078;",
         "&#&#1078;",
     };
-    for (const auto* number : numbers)
+    for (const auto* reference : references)
     {
-        const auto text = "<state><PARAM id=\"" + juce::String (number) + "\"/><!--" + number + "--></state>";
-        EXPECT_TRUE (readStateText (text).isEquivalentTo (juce::ValueTree::fromXml (text))) << number;
+        const auto text = "<state><PARAM id=\"" + juce::String (reference) + "\"/><!--" + reference + "--></state>";
+        EXPECT_TRUE (readStateText (text).isEquivalentTo (juce::ValueTree::fromXml (text))) << reference;
     }
 }
 

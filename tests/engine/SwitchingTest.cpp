@@ -38,8 +38,8 @@ protected:
         {
             Stereo part { test::sine (240.0, 0.2, 1600), test::sine (360.0, 0.1, 1600) };
             part = playStereo (part);
-            for (std::size_t side = 0; side < 2; ++side)
-                all[side].insert (all[side].end(), part[side].begin(), part[side].end());
+            for (std::size_t channel = 0; channel < 2; ++channel)
+                all[channel].insert (all[channel].end(), part[channel].begin(), part[channel].end());
             amp->tick();
             dispatchMessages();
         }
@@ -85,12 +85,12 @@ TEST_P (ParameterChange, DoesNotClick)
         for (const auto value : values)
         {
             changed.setValueNotifyingHost (value);
-            const auto there = playOn (3);
-            const auto stays = playOn (1);
+            const auto toValue = playOn (3);
+            const auto steady = playOn (1);
             changed.setValueNotifyingHost (before);
             const auto back = playOn (3);
-            const auto limit = std::max (0.0015f, 4.0f * std::max (smooth, stays));
-            EXPECT_LT (there, limit) << id << " to " << value;
+            const auto limit = std::max (0.0015f, 4.0f * std::max (smooth, steady));
+            EXPECT_LT (toValue, limit) << id << " to " << value;
             EXPECT_LT (back, limit) << id << " from " << value;
         }
     }
@@ -122,7 +122,7 @@ protected:
             for (auto& sample : part)
                 sample =
                     static_cast<float> (peak * std::sin (angle += 2.0 * std::numbers::pi * hz / amp->getSampleRate()));
-            part = playStereo ({ part, part }, blockSize)[side];
+            part = playStereo ({ part, part }, blockSize)[channel];
             heard.insert (heard.end(), part.begin(), part.end());
             amp->tick();
         }
@@ -135,8 +135,8 @@ protected:
     {
         const auto sound = playOn (numTicks);
         auto quietest = 1.0f;
-        for (auto swing = sound.begin(); sound.end() - swing >= 200; swing += 200)
-            quietest = std::min (quietest, *std::max_element (swing, swing + 200));
+        for (auto period = sound.begin(); sound.end() - period >= 200; period += 200)
+            quietest = std::min (quietest, *std::max_element (period, period + 200));
         return quietest;
     }
 
@@ -154,7 +154,7 @@ protected:
     }
 
     double hz = 240.0, peak = 0.2, angle = 0.0;
-    std::size_t side = 0;
+    std::size_t channel = 0;
 };
 
 TEST_F (SoundTransition, ControlChangeDoesNotClick)
@@ -201,7 +201,7 @@ TEST_F (SoundTransition, StageSwitchDoesNotClick)
     makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "one.nam", captures::filter ({ 1.0f }));
     hz = 97.3;     // each switch happens at another phase
     peak = 0.0005; // so quiet that the drive adds no treble
-    side = 1;      // the second channel, which `stereoMode` switches
+    channel = 1;   // the second channel, which `stereoMode` switches
     for (const auto& [sampleRate, blockSize] : { std::pair { 44100.0, 512 }, { 48000.0, 64 }, { 96000.0, 32 } })
     {
         start (sampleRate, blockSize);
@@ -320,7 +320,7 @@ TEST_F (SoundTransition, SnapshotChangeHasNoBurstAndNoLongGap)
           { "soft", { { ids::cabOn, 1.0f } }, { 0.5f, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, -0.5f } } },
         { { "soft", { { ids::cabOn, 1.0f } }, ringingRoom() }, { "loud", { { ids::cabOn, 1.0f } }, ringingRoom() } },
     };
-    side = 1; // a fault in the first channel also shows in the second
+    channel = 1; // a fault in the first channel also shows in the second
     for (const auto blockSize : { 64, 512 })
         for (const auto& [first, second] : changes)
         {
@@ -360,8 +360,8 @@ TEST_F (SoundTransition, SnapshotChangeHasNoBurstAndNoLongGap)
                 const auto heard = playOnAndLoad (15);
                 EXPECT_LT (loudestOf (heard), 0.25f) << snapshot;
                 auto numSilent = 0;
-                for (auto swing = heard.begin(); heard.end() - swing >= 200; swing += 200)
-                    numSilent += *std::max_element (swing, swing + 200) < 0.05f ? 1 : 0;
+                for (auto period = heard.begin(); heard.end() - period >= 200; period += 200)
+                    numSilent += *std::max_element (period, period + 200) < 0.05f ? 1 : 0;
                 EXPECT_LE (numSilent, 4) << "the sound stops for too long before snapshot " << snapshot;
                 EXPECT_NEAR (loudestOf (playOnAndLoad (5)), 0.2f, 0.01f) << snapshot;
             }
@@ -443,15 +443,15 @@ TEST_F (SoundTransition, SnapshotChangeLetsTailsRingOutWithoutAClick)
 
 TEST_F (SoundTransition, OldEchoesStayBeforeTheCabinet)
 {
-    std::vector<float> deafTo240Hz (101);
-    deafTo240Hz.front() = deafTo240Hz.back() = 0.25f;
+    std::vector<float> silentAt240Hz (101);
+    silentAt240Hz.front() = silentAt240Hz.back() = 0.25f;
     for (const auto& [on, mix, place] : { std::tuple (ids::delayOn, ids::delayMix, ids::delayPlace),
                                           { ids::reverbOn, ids::reverbMix, ids::reverbPlace } })
     {
         start();
         for (const auto* id : { ids::gateOn, ids::delayOn, ids::reverbOn })
             set (id, 0.0f);
-        ASSERT_TRUE (amp->cabinetSync.loadUserIrFile (makeResponse (deafTo240Hz)));
+        ASSERT_TRUE (amp->cabinetSync.loadUserIrFile (makeResponse (silentAt240Hz)));
         amp->workspace.copySnapshot (0, 1);
         set (on, 1.0f);
         set (mix, 50.0f);
@@ -466,7 +466,7 @@ TEST_F (SoundTransition, OldEchoesStayBeforeTheCabinet)
         playOn (3); // the end of the tone is a transient, which passes the cabinet
         amp->workspace.selectSnapshot (1);
         const auto echoes = playOn (8);
-        EXPECT_LT (std::abs (echoes[static_cast<std::size_t> (loudest (echoes))]), 0.02f) << on;
+        EXPECT_LT (std::abs (echoes[static_cast<std::size_t> (indexOfPeak (echoes))]), 0.02f) << on;
     }
 }
 
@@ -535,20 +535,20 @@ TEST_F (SoundTransition, EveryParameterChangesTheOutput)
     };
     const auto isAlike = [] (const std::vector<float>& one, const std::vector<float>& other)
     { return std::ranges::equal (one, other, [] (float a, float b) { return std::abs (a - b) < 1.0e-4f; }); };
-    juce::StringArray silent;
+    juce::StringArray ineffective;
     for (auto* control : amp->getParameters())
     {
         const auto id = dynamic_cast<juce::RangedAudioParameter&> (*control).getParameterID();
         const auto before = control->getValue();
         const auto low = soundAt (*control, 0.0f), high = soundAt (*control, 0.9f);
         if (isAlike (low, high))
-            silent.add (id);
+            ineffective.add (id);
         EXPECT_TRUE (isAlike (soundAt (*control, 0.0f), low)) << id << " can't be turned back";
         EXPECT_TRUE (id != ids::gateDecay || dsp::rms (high, 0) < dsp::rms (low, 0))
             << "the decay \"Metal\" closes the gate sooner";
         control->setValueNotifyingHost (before);
     }
-    EXPECT_EQ (silent.joinIntoString (" "),
+    EXPECT_EQ (ineffective.joinIntoString (" "),
                "tuner_on "      // the tuner does not change the sound
                "preamp_device " // there is no other device
                // The universal equaliser replaces these controls.

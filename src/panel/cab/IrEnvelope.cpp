@@ -45,7 +45,7 @@ std::vector<float> readPeaks (juce::AudioFormatReader& reader, std::size_t lengt
 
 IrEnvelope::IrEnvelope (const juce::MemoryBlock& file)
 {
-    const auto reader = wrenamp::openSound (std::make_unique<juce::MemoryInputStream> (file, false));
+    const auto reader = wrenamp::openAudioFile (std::make_unique<juce::MemoryInputStream> (file, false));
     if (reader == nullptr)
         return;
 
