@@ -64,8 +64,8 @@ void CabSection::convolve (const AudioBlock& block) noexcept
 {
     // `tailGain` returns to 1 so slowly that it is nearly constant over the length of the response.
     const auto glideSeconds = 30.0 * convolver.getLengthSeconds();
-    const auto left = std::exp (-block.numSamples / (glideSeconds * rate));
-    const auto gain = mossgate::rigplayer::glide (tailGain, 1.0f, left);
+    const auto smoothing = std::exp (-block.numSamples / (glideSeconds * rate));
+    const auto gain = mossgate::rigplayer::glide (tailGain, 1.0f, smoothing);
     for (int channel = 0; channel < block.count && ! gain.isConstant (1.0f); ++channel)
         for (int i = 0; i < block.numSamples; ++i)
             block[channel][i] /= gain.at (i, block.numSamples);

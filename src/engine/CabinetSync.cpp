@@ -61,11 +61,11 @@ juce::String CabIrChoice::label() const
 
 CabinetSync::CabinetSync (const Product& edition,
                           juce::AudioProcessorValueTreeState& liveParameters,
-                          Workspace& editHistory,
+                          Workspace& workspaceToUse,
                           CabSection& cabToServe)
     : product (edition),
       parameters (liveParameters),
-      workspace (editHistory),
+      workspace (workspaceToUse),
       cab (cabToServe),
       player (cab.convolver, pool, product.isBass())
 {
@@ -147,7 +147,7 @@ CabIrChoice CabinetSync::readCabIrChoice() const
 void CabinetSync::applyParameters()
 {
     player.setSettings (readSettings());
-    followFactoryChoice();
+    applyFactoryChoice();
 
     const auto choice = readCabIrChoice();
     cab.isMissing.store (choice.userIrMissing, std::memory_order_relaxed);
@@ -156,8 +156,9 @@ void CabinetSync::applyParameters()
     player.commit();
 }
 
-/** If the player has chosen another factory response, it replaces the user's own one and any render under way. */
-void CabinetSync::followFactoryChoice()
+/** If the player has chosen another factory response, removes the user's own one from the state and discards
+    the renders under way. */
+void CabinetSync::applyFactoryChoice()
 {
     const auto isNew = hasNewFactoryChoice();
     lastCabIr = readFactoryIndex();

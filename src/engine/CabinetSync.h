@@ -55,7 +55,7 @@ public:
     /** Loads an impulse response from a file into the state. Returns false when the file holds none. */
     bool loadUserIrFile (const juce::File&);
 
-    /** Selects the edition's default cabinet in a state. Its response follows later if it has to be rendered first. */
+    /** Selects the edition's default cabinet in a state. Its response is added later if it has to be rendered first. */
     void applyDefaultCabinet (juce::ValueTree state);
 
     /** For bass editions: a state without a response takes the first one of the user's library. */
@@ -79,7 +79,7 @@ private:
     dsp::CabSettings readSettings() const;
     int readFactoryIndex() const;
     bool hasNewFactoryChoice() const { return lastCabIr && *lastCabIr != readFactoryIndex(); }
-    void followFactoryChoice();
+    void applyFactoryChoice();
     void install (const CabIrChoice&);
 
     void renderNamedCabinet();

@@ -5,11 +5,11 @@ namespace wrenamp
 
 void SoundChange::prepare (double sampleRate) noexcept
 {
-    const auto hasPlayed = longestWait > 0;
-    longestWait = static_cast<int> (sampleRate);
+    const auto hasPlayed = maxSamplesToWait > 0;
+    maxSamplesToWait = static_cast<int> (sampleRate);
     isPending = isCutOff = (detectChange (true) || isPending) && hasPlayed;
-    waitLeft = isPending ? longestWait : 0;
-    oldLeft = 0;
+    samplesToWait = isPending ? maxSamplesToWait : 0;
+    samplesToMute = 0;
     fadeGain.prepare (sampleRate, 0.005);
 }
 
@@ -31,20 +31,20 @@ dsp::Pace SoundChange::next (int numSamples, bool needsCaptures, bool awaitsCabi
     if (isNew)
     {
         isPending = true;
-        waitLeft = longestWait;
+        samplesToWait = maxSamplesToWait;
     }
     if (! isPending)
     {
-        isFading = oldLeft > 0;
-        oldLeft = std::max (0, oldLeft - numSamples);
+        isFading = samplesToMute > 0;
+        samplesToMute = std::max (0, samplesToMute - numSamples);
         return dsp::Pace::glide;
     }
 
     // Checked again for each block: the player may choose yet another sound before the old one has faded out.
-    waitLeft = std::max (0, waitLeft - numSamples);
+    samplesToWait = std::max (0, samplesToWait - numSamples);
     const auto isOver = isCutOff || (needsCaptures && (rig.isFadingOutDevice() || ! rig.isAudible()));
     const auto hasCaptures = ! needsCaptures || ! rig.isAudible() || rig.isNextCaptureReady();
-    const auto isReady = lastSequence % 2 == 0 && (waitLeft == 0 || (hasCaptures && ! awaitsCabinet));
+    const auto isReady = lastSequence % 2 == 0 && (samplesToWait == 0 || (hasCaptures && ! awaitsCabinet));
     isFading = isReady || isOver;
     if (isNew || ! isReady || fadeGain.get() > 0.0f)
         return dsp::Pace::stay;

@@ -43,7 +43,7 @@ public:
 
     /** Call after a jump. The next `numSamples` samples behind the amplifier still belong to the old sound, because of
         the latency, and are muted. */
-    void skip (int numSamples) noexcept { oldLeft = numSamples; }
+    void skip (int numSamples) noexcept { samplesToMute = numSamples; }
 
     /** Applies the fade. Call after the amplifier and before delay and reverb, so that their tails go on. */
     void fade (const AudioBlock& block) noexcept { fadeGain.process (block, isFading ? 0.0f : 1.0f); }
@@ -58,8 +58,8 @@ private:
     bool isPending = false; // the old settings are still in use
     bool isCutOff = false;  // the sound device was restarted, which ended the old sound
     bool isFading = false;
-    int oldLeft = 0;                   // samples of the old sound that are still to be muted
-    int waitLeft = 0, longestWait = 0; // samples to wait for a slow capture: left, and at most
+    int samplesToMute = 0;                       // samples of the old sound that are still to be muted
+    int samplesToWait = 0, maxSamplesToWait = 0; // for a slow capture
     BlockGain fadeGain;
 };
 

@@ -77,10 +77,10 @@ struct TextWithoutIrs
 {
     explicit TextWithoutIrs (std::string_view text)
     {
-        constexpr std::string_view before = "<IR base64:data=\"";
-        for (auto found = text.find (before); found != text.npos; found = text.find (before))
+        constexpr std::string_view prefix = "<IR base64:data=\"";
+        for (auto found = text.find (prefix); found != text.npos; found = text.find (prefix))
         {
-            const auto start = found + before.size();
+            const auto start = found + prefix.size();
             const auto end = std::min (text.find ('"', start), text.size());
             if (auto bytes = binaryFromText (text.substr (start, end - start)))
             {
@@ -130,12 +130,12 @@ void collectIrKeys (const juce::ValueTree& tree, juce::StringArray& keys)
     as references. When it parses one, it copies the whole value that it has read so far. */
 std::string decodeCharacterReferences (std::string_view text)
 {
-    constexpr std::string_view before = "&#";
+    constexpr std::string_view prefix = "&#";
     std::string plain;
-    for (auto found = text.find (before); found != text.npos; found = text.find (before))
+    for (auto found = text.find (prefix); found != text.npos; found = text.find (prefix))
     {
         plain.append (text.substr (0, found));
-        text.remove_prefix (found + before.size());
+        text.remove_prefix (found + prefix.size());
 
         std::uint32_t codePoint = 0;
         const auto* end = std::from_chars (text.data(), text.data() + text.size(), codePoint).ptr;
@@ -143,7 +143,7 @@ std::string decodeCharacterReferences (std::string_view text)
         const auto isSurrogate = codePoint >= 0xd800 && codePoint < 0xe000;
         if (codePoint < 0x80 || codePoint > 0x10ffff || isSurrogate || ! text.substr (length).starts_with (';'))
         {
-            plain += before; // keep references to ASCII characters, such as quotes, and invalid ones
+            plain += prefix; // keep references to ASCII characters, such as quotes, and invalid ones
             continue;
         }
 

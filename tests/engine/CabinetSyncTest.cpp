@@ -83,9 +83,9 @@ TEST_F (CabinetSyncTest, ChoosingTheCurrentFileEndsAPreview)
 struct LateFactoryContent : PlayedAmp
 {
     LateFactoryContent() : PlayedAmp (Product { "LateFactoryContent" }) { platform::useFactoryFolder (folder); }
-    ~LateFactoryContent() override { platform::useFactoryFolder (outside); }
+    ~LateFactoryContent() override { platform::useFactoryFolder (previousFolder); }
 
-    const juce::File outside = platform::factoryFolder ("WrenAmp");
+    const juce::File previousFolder = platform::factoryFolder ("WrenAmp");
     const juce::File folder = home.folder.getChildFile ("Factory");
 };
 
