@@ -68,7 +68,11 @@ void DialogFocus::globalFocusChanged (juce::Component* focused)
     const auto isAlert = dynamic_cast<juce::AlertWindow*> (window) != nullptr;
     if (isAlert && isNewWindow)
         if (auto* const field = findTextField (*window))
-            return field->grabKeyboardFocus(); // JUCE would focus a button
+        {
+            field->grabKeyboardFocus();             // JUCE would focus a button
+            field->setSelectAllWhenFocused (false); // keep the caret when the focus returns
+            return;
+        }
 
     const auto isControl = isButton || dynamic_cast<juce::ComboBox*> (focused) != nullptr;
     const auto cameByKey = window->isCurrentlyModal (false) && ! isNewWindow && ! wasClicked;

@@ -23,7 +23,6 @@ void textPrompt (const juce::String& title,
     field.setColour (juce::TextEditor::focusedOutlineColourId, wrenamp::theme::violet);
     field.setColour (juce::TextEditor::textColourId, juce::Colours::white);
     field.applyColourToAllText (juce::Colours::white);
-    field.setSelectAllWhenFocused (true);
     field.setExplicitFocusOrder (1); // the same as the buttons, which lie below the field
 
     wrenamp::setUpDialog (*window);

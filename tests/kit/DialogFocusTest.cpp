@@ -86,14 +86,22 @@ TEST (DialogFocus, ClearsTheAltModifierAfterAltTab)
     EXPECT_FALSE (juce::ModifierKeys::currentModifiers.isAltDown());
 }
 
-TEST (DialogFocus, StartsInTheTextFieldOfADialog)
+TEST (DialogFocus, StartsInTheTextFieldOfADialogAndKeepsItsCaret)
 {
     const DialogFocus keyboard;
     juce::AlertWindow question ("New Folder", "Please enter the name", juce::MessageBoxIconType::NoIcon);
-    question.addTextEditor ("name", {});
+    question.addTextEditor ("name", "Default");
     question.addButton ("Create", 1);
     question.enterModalState (true);
-    EXPECT_TRUE (dispatchMessagesUntil ([&] { return question.getTextEditor ("name")->hasKeyboardFocus (false); }));
+    auto& name = *question.getTextEditor ("name");
+    EXPECT_TRUE (dispatchMessagesUntil ([&] { return name.hasKeyboardFocus (false); }));
+    dispatchMessages();
+    name.insertTextAtCaret ("Lead");
+    question.getPeer()->handleFocusLoss(); // another window is active for a moment
+    question.getPeer()->handleFocusGain();
+    dispatchMessages();
+    name.insertTextAtCaret (" 2");
+    EXPECT_EQ (name.getText(), "Lead 2");
     question.exitModalState (0);
     dispatchMessages();
 }
