@@ -37,6 +37,9 @@ struct HeldKeyFilter final : juce::KeyListener
 {
     bool keyPressed (const juce::KeyPress& key, juce::Component* part) override
     {
+        if (key.isKeyCode (juce::KeyPress::tabKey) && key.getModifiers().isAltDown())
+            return true; // JUCE would move the focus
+
         const auto isReturn = key.isKeyCode (juce::KeyPress::returnKey);
         auto* const focusedButton = isReturn || key == juce::KeyPress (juce::KeyPress::spaceKey)
                                         ? dynamic_cast<juce::Button*> (juce::Component::getCurrentlyFocusedComponent())

@@ -29,6 +29,9 @@ TEST (DialogFocus, TabMovesTheFocusAndShowsItsOutline)
     EXPECT_TRUE (first.hasKeyboardFocus (false));
     EXPECT_FALSE (first.hasFocusOutline()) << "a click has opened it";
 
+    dialog.getPeer()->handleKeyPress ({ juce::KeyPress::tabKey, juce::ModifierKeys::altModifier, 0 });
+    EXPECT_TRUE (first.hasKeyboardFocus (false)) << "Alt+Tab is meant for the desktop";
+
     dialog.type (juce::KeyPress::tabKey);
     dispatchMessages();
     EXPECT_TRUE (second.hasKeyboardFocus (false));

@@ -113,8 +113,9 @@ void FocusManager::mouseUp (const juce::MouseEvent& event)
 
 bool FocusManager::keyPressed (const juce::KeyPress& key, juce::Component*)
 {
-    // Other keys don't reset it: in haste, they arrive before JUCE calls globalFocusChanged().
-    if (key.isKeyCode (juce::KeyPress::tabKey))
+    // Other keys don't reset it: in haste, they arrive before JUCE calls globalFocusChanged(). Alt+Tab, which some
+    // desktops leave to the program, moves the focus as well, but is meant for the desktop.
+    if (key.isKeyCode (juce::KeyPress::tabKey) && ! key.getModifiers().isAltDown())
         tabPressed = true;
     return false;
 }

@@ -267,6 +267,14 @@ TEST_F (AmpEditorTest, HidingTheFocusedButtonReturnsTheFocusToTheEditor)
     EXPECT_TRUE (editor.hasKeyboardFocus (false));
 }
 
+TEST_F (AmpEditorTest, AltTabDoesNotMoveTheFocus)
+{
+    auto& editor = openEditor();
+    window->getPeer()->handleKeyPress ({ juce::KeyPress::tabKey, juce::ModifierKeys::altModifier, 0 });
+    dispatchMessages();
+    EXPECT_TRUE (editor.hasKeyboardFocus (false));
+}
+
 TEST_F (AmpEditorTest, EscapeCancelsTheDragOfASnapshot)
 {
     auto& editor = openEditor();
