@@ -18,7 +18,7 @@ juce::File irFolder (const juce::String& productCode);
 /** Returns the folders where installed content is searched for, in order of preference. */
 juce::Array<juce::File> factoryFolderCandidates (const juce::String& productCode);
 
-/** Replaces all candidates by this folder. For tools and tests that must not depend on the installed content. */
+/** Makes factoryFolder() return this folder. For tools and tests that must not depend on the installed content. */
 void useFactoryFolder (const juce::File&);
 
 /** Returns the folder with the installed content. If there is none, the returned folder does not exist. */

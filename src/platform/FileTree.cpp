@@ -72,19 +72,20 @@ juce::String fileNameFromBytes (const char* name)
 
 std::unique_ptr<juce::ZipFile> openArchive (const juce::File& file)
 {
-    constexpr juce::int64 maxListBytes = 64 * 1024 * 1024;
-    constexpr juce::int64 maxEndBytes = 22 + 0xffff; // end record with the longest comment
+    constexpr juce::int64 maxDirectoryBytes = 64 * 1024 * 1024;
+    constexpr juce::int64 maxEndRecordBytes = 22 + 0xffff; // with the longest comment
 
-    if (juce::FileInputStream stream (file); stream.getTotalLength() > maxListBytes)
+    if (juce::FileInputStream stream (file); stream.getTotalLength() > maxDirectoryBytes)
     {
         juce::MemoryBlock end;
-        stream.setPosition (stream.getTotalLength() - maxEndBytes);
+        stream.setPosition (stream.getTotalLength() - maxEndRecordBytes);
         stream.readIntoMemoryBlock (end);
 
         const std::string_view text (static_cast<const char*> (end.getData()), end.getSize());
-        const auto mark = text.rfind ("PK\5\6");
-        if (mark == text.npos || text.size() - mark < 22
-            || stream.getTotalLength() - juce::ByteOrder::littleEndianInt (text.data() + mark + 16) > maxListBytes)
+        const auto endRecord = text.rfind ("PK\5\6");
+        if (endRecord == text.npos || text.size() - endRecord < 22
+            || stream.getTotalLength() - juce::ByteOrder::littleEndianInt (text.data() + endRecord + 16)
+                   > maxDirectoryBytes)
             return nullptr;
     }
     return std::make_unique<juce::ZipFile> (file);

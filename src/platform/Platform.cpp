@@ -102,7 +102,7 @@ juce::int64 countBytes (const juce::File& file)
     return sum;
 }
 
-std::atomic<bool> realTime { true };
+std::atomic<bool> hasPriority { true };
 std::atomic<bool> quitSignal { false };
 static_assert (std::atomic<bool>::is_always_lock_free); // required in signal handlers
 
@@ -282,15 +282,15 @@ void setUpLocale()
 
     // Fontconfig still needs the user's language: Chinese and Japanese draw some characters differently.
     const auto valueOf = [] (const char* name) { return juce::SystemStats::getEnvironmentVariable (name, {}); };
-    const auto all = valueOf ("LC_ALL");
-    const auto letters = all.isNotEmpty() ? all : valueOf ("LC_CTYPE");
-    setenv ("FC_LANG", (letters.isNotEmpty() ? letters : valueOf ("LANG")).toRawUTF8(), 0);
+    const auto lcAll = valueOf ("LC_ALL");
+    const auto lcCtype = lcAll.isNotEmpty() ? lcAll : valueOf ("LC_CTYPE");
+    setenv ("FC_LANG", (lcCtype.isNotEmpty() ? lcCtype : valueOf ("LANG")).toRawUTF8(), 0);
 
     // LC_ALL overrides the other variables, so move its value to them.
-    if (all.isNotEmpty())
+    if (lcAll.isNotEmpty())
     {
         for (const auto* name : { "LANG", "LC_MESSAGES", "LC_TIME", "LC_COLLATE", "LC_MONETARY" })
-            setenv (name, all.toRawUTF8(), 1);
+            setenv (name, lcAll.toRawUTF8(), 1);
         unsetenv ("LC_ALL");
     }
     setenv ("LC_NUMERIC", "C", 1);
@@ -306,7 +306,7 @@ void requestRealTimePriority() noexcept
     sched_param parameters {};
     if (pthread_getschedparam (pthread_self(), &policy, &parameters) != 0 || policy != SCHED_OTHER)
     {
-        realTime.store (true, std::memory_order_relaxed); // the sound server has set the priority already
+        hasPriority.store (true, std::memory_order_relaxed); // the sound server has set the priority already
         return;
     }
 
@@ -315,16 +315,17 @@ void requestRealTimePriority() noexcept
     allowed.rlim_cur = allowed.rlim_max;
     setrlimit (RLIMIT_RTPRIO, &allowed);
 
-    // Below the kernel's interrupt threads, which deliver the sound. Privileged accounts may succeed with a limit of 0.
+    // Lower than the priority of the kernel's interrupt threads, which deliver the sound. Privileged accounts may
+    // succeed although their limit is 0.
     constexpr rlim_t wanted = 40;
     parameters.sched_priority = static_cast<int> (allowed.rlim_cur == 0 ? wanted : std::min (wanted, allowed.rlim_cur));
-    realTime.store (pthread_setschedparam (pthread_self(), SCHED_RR, &parameters) == 0, std::memory_order_relaxed);
+    hasPriority.store (pthread_setschedparam (pthread_self(), SCHED_RR, &parameters) == 0, std::memory_order_relaxed);
 #endif
 }
 
 bool hasRealTimePriority() noexcept
 {
-    return realTime.load (std::memory_order_relaxed);
+    return hasPriority.load (std::memory_order_relaxed);
 }
 
 void handlePendingX11Events()
@@ -344,14 +345,14 @@ void handlePendingX11Events()
 
 void catchQuitSignals()
 {
-    constexpr unsigned int secondsToLeave = 5;
+    constexpr unsigned int secondsToQuit = 5;
 
     std::signal (SIGALRM, SIG_DFL); // ends the process, whatever its threads are waiting for
     struct sigaction action = {};
     action.sa_handler = [] (int)
     {
         if (! quitSignal.exchange (true, std::memory_order_relaxed))
-            alarm (secondsToLeave);
+            alarm (secondsToQuit);
     };
     action.sa_flags = SA_RESTART;
     sigemptyset (&action.sa_mask);

@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <optional>
 
-/** Functions that differ between macOS and Linux. */
+/** Functions that are implemented differently on macOS and Linux. */
 namespace wrenamp::platform
 {
 

@@ -31,7 +31,7 @@ SafePropertiesFile::SafePropertiesFile (const juce::File& ownFile, juce::InterPr
 
 SafePropertiesFile::~SafePropertiesFile()
 {
-    save (0, IfLocked::writeAnyway); // the last chance
+    save (0, IfLocked::writeAnyway); // the last chance to save the changes
 }
 
 void SafePropertiesFile::reload()

@@ -26,7 +26,7 @@ namespace
 template <auto destroy>
 struct Destroyer
 {
-    void operator() (auto* made) const { destroy (made); }
+    void operator() (auto* object) const { destroy (object); }
 };
 
 using Pattern = std::unique_ptr<FcPattern, Destroyer<FcPatternDestroy>>;
@@ -67,10 +67,10 @@ juce::MemoryBlock fontWith (juce::juce_wchar letter)
     juce::File (juce::String::fromUTF8 (reinterpret_cast<const char*> (path))).loadFileAsData (font);
     // A font collection can contain several fonts, for example for Japanese, Korean and Chinese. JUCE opens the first
     // one, so replace its offset by that of the font that we need.
-    constexpr std::size_t offsets = 12, offsetBytes = 4;
-    const auto neededOffset = offsets + offsetBytes * static_cast<std::size_t> (index & 0xffff);
+    constexpr std::size_t offsetTable = 12, offsetBytes = 4;
+    const auto neededOffset = offsetTable + offsetBytes * static_cast<std::size_t> (index & 0xffff);
     if (font.getSize() >= neededOffset + offsetBytes && std::memcmp (font.getData(), "ttcf", 4) == 0)
-        std::copy_n (font.begin() + neededOffset, offsetBytes, font.begin() + offsets);
+        std::copy_n (font.begin() + neededOffset, offsetBytes, font.begin() + offsetTable);
     return font;
 }
 

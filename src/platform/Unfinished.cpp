@@ -17,7 +17,7 @@ namespace wrenamp::platform
 namespace
 {
 
-constexpr std::string_view ending = ".part";
+constexpr std::string_view extension = ".part";
 constexpr size_t idLength = 32;
 
 int openFile (const char* path)
@@ -30,18 +30,18 @@ int openFile (const char* path)
 Unfinished::Unfinished (const juce::File& parent, Kind kind)
 {
     // Another instance that starts may delete the folder before it is locked, so try more than once.
-    for (int attempt = 0; attempt < 3 && ! isMade; ++attempt)
+    for (int attempt = 0; attempt < 3 && ! isCreated; ++attempt)
     {
-        file = childNamed (parent, "." + juce::Uuid().toString() + ending.data());
+        file = childNamed (parent, "." + juce::Uuid().toString() + extension.data());
         if (! (kind == Kind::File ? file.create() : file.createDirectory()))
             return;
-        isMade = kind == Kind::File || lockFolder(); // on a network share, a locked file could not be written
+        isCreated = kind == Kind::File || lockFolder(); // a locked file could not be written on a network drive
     }
 }
 
 Unfinished::~Unfinished()
 {
-    if (isMade)
+    if (isCreated)
         file.deleteRecursively();
     if (lock >= 0)
         close (lock);
@@ -61,7 +61,7 @@ bool Unfinished::lockFolder()
 
 bool isUnfinished (std::string_view name)
 {
-    return name.size() == 1 + idLength + ending.size() && name.front() == '.' && name.ends_with (ending)
+    return name.size() == 1 + idLength + extension.size() && name.front() == '.' && name.ends_with (extension)
            && name.find_first_not_of ("0123456789abcdef", 1) == 1 + idLength;
 }
 

@@ -25,14 +25,14 @@ public:
     ~Unfinished();
 
     /** Returns false when the file or folder could not be created. */
-    bool isOpen() const { return isMade; }
+    bool isOpen() const { return isCreated; }
     const juce::File& getFile() const { return file; }
 
 private:
     bool lockFolder();
 
     juce::File file;
-    bool isMade = false;
+    bool isCreated = false;
     int lock = -1; // keeps other instances from deleting the folder
 
     JUCE_DECLARE_NON_COPYABLE (Unfinished)

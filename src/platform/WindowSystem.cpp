@@ -40,15 +40,16 @@ bool isMaximised ([[maybe_unused]] const juce::Component& window)
         return false;
 
     const auto atom = [display] (const char* name) { return XInternAtom (display, name, False); };
-    const auto wide = atom ("_NET_WM_STATE_MAXIMIZED_HORZ");
-    const auto high = atom ("_NET_WM_STATE_MAXIMIZED_VERT");
+    const auto horizontally = atom ("_NET_WM_STATE_MAXIMIZED_HORZ");
+    const auto vertically = atom ("_NET_WM_STATE_MAXIMIZED_VERT");
     const juce::XWindowSystemUtilities::GetXProperty property (
         display, idOf (window), atom ("_NET_WM_STATE"), 0, 128, false, XA_ATOM);
     if (property.success && property.actualFormat == 32)
     {
         const auto* const states = reinterpret_cast<const Atom*> (property.data);
-        return std::any_of (
-            states, states + property.numItems, [=] (auto state) { return state == wide || state == high; });
+        return std::any_of (states,
+                            states + property.numItems,
+                            [=] (auto state) { return state == horizontally || state == vertically; });
     }
 #endif
     return false;

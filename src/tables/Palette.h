@@ -4,7 +4,7 @@
 
 #include <array>
 
-/** The colours every panel paints with. Alphas are part of the colour where they are stated here. */
+/** The colours of all panels. Some of them are translucent. */
 namespace wrenamp::theme
 {
 
@@ -63,7 +63,7 @@ inline const std::array<juce::Colour, 5> eqNode { juce::Colour { 0xff5ec8ff },
                                                   juce::Colour { 0xfff06292 },
                                                   juce::Colour { 0xff4dd0e1 } };
 
-// The level meters' ramp, from the floor to full scale; violet and orange are its other stops.
+// Colour gradient of the level meters, from the floor to full scale. It also contains `violet` and `orange`.
 inline const juce::Colour heatFloor { 0xff443a7d };
 inline const juce::Colour heatGreen { 0xff5fc97a };
 inline const juce::Colour heatYellow { 0xffe9c94c };

@@ -6,7 +6,7 @@ namespace wrenamp::services
 
 /** The vendor's web site with the product pages. */
 inline constexpr const char* siteHost = "wrenamp.example";
-/** Answers "/api/latest?product=" with the newest release. */
+/** The vendor's release service, which returns the newest release at "/api/latest?product=". */
 inline constexpr const char* releaseHost = "wrenamp.example";
 /** The API and the pages of the code-hosting service. */
 inline constexpr const char* codeHostApi = "api.code.example";

@@ -22,7 +22,7 @@ TEST (FileTree, UniqueNameHasItsNumberBeforeTheExtension)
         EXPECT_EQ (uniqueChildFile (home.folder, "a.wav", last).getFileName(), name);
         makeFile (home.folder, name);
     }
-    EXPECT_EQ (last, 3) << "where it goes on";
+    EXPECT_EQ (last, 3) << "the next search starts after this number";
 }
 
 TEST (FileTree, RejectsALargeTruncatedArchive)

@@ -24,7 +24,7 @@ TEST (OwnFiles, AreReadCompletelyWhileAnotherProcessReplacesThem)
                                      pathOf (makeFile (home.folder, "long", texts[1])) };
     const auto file = makeFile (home.folder, "own.settings", texts[0]);
     std::atomic<bool> isOver { false };
-    std::thread otherCopy (
+    std::thread otherProcess (
         [&]
         {
             const auto next = pathOf (home.folder.getChildFile ("next"));
@@ -35,12 +35,12 @@ TEST (OwnFiles, AreReadCompletelyWhileAnotherProcessReplacesThem)
                     std::filesystem::rename (next, pathOf (file));
                 }
         });
-    int damaged = 0;
+    int numDamaged = 0;
     for (int i = 0; i < 10000; ++i)
-        damaged += std::count (std::begin (texts), std::end (texts), readText (file).value_or ("")) == 0;
+        numDamaged += std::count (std::begin (texts), std::end (texts), readText (file).value_or ("")) == 0;
     isOver = true;
-    otherCopy.join();
-    EXPECT_EQ (damaged, 0);
+    otherProcess.join();
+    EXPECT_EQ (numDamaged, 0);
 }
 
 TEST (OwnFiles, ReplaceTheTargetOfASymbolicLink)

@@ -56,7 +56,7 @@ TEST_F (MoveToTrash, CreatesTheTrashAndNumbersFilesWithTheSameName)
     EXPECT_EQ (trash.getChildFile ("files/old amp.nam").loadFileAsString(), "first");
     EXPECT_EQ (trash.getChildFile ("files/old amp 2.nam").loadFileAsString(), "second");
     EXPECT_TRUE (trash.getChildFile ("info/old amp 2.nam.trashinfo").loadFileAsString().contains ("/old%20amp.nam\n"));
-    EXPECT_FALSE (moveToTrash (file)) << "a file that is not there";
+    EXPECT_FALSE (moveToTrash (file)) << "the file no longer exists";
 }
 
 TEST_F (MoveToTrash, KeepsTheFileWhenTheOtherDiskIsFull)
@@ -64,10 +64,10 @@ TEST_F (MoveToTrash, KeepsTheFileWhenTheOtherDiskIsFull)
     const auto disk = juce::File ("/dev/shm").getChildFile (home.getFileName());
     setenv ("XDG_DATA_HOME", disk.getFullPathName().toRawUTF8(), 1);
     const auto file = makeFile (home, "amps/old amp.nam", juce::String::repeatedString ("x", 10000));
-    for (const auto& thrownAway : { file, file.getParentDirectory() })
+    for (const auto& item : { file, file.getParentDirectory() })
     {
         const FullDisk full (5000);
-        EXPECT_FALSE (moveToTrash (thrownAway));
+        EXPECT_FALSE (moveToTrash (item));
         EXPECT_EQ (file.getSize(), 10000);
     }
     disk.deleteRecursively();
@@ -95,7 +95,7 @@ TEST (Platform, LockFilesAreInaccessibleToOtherUsers)
 }
 
 /** Returns true if the condition is true in a process that starts with this language. */
-bool holdsIn (const char* variable, const char* language, const std::function<bool()>& condition)
+bool isTrueWithLocale (const char* variable, const char* language, const std::function<bool()>& condition)
 {
     const auto child = fork();
     if (child == 0)
@@ -115,30 +115,31 @@ bool holdsIn (const char* variable, const char* language, const std::function<bo
 
 TEST (Locale, DoesNotChangeCaseConversionOrNumberFormat)
 {
-    const std::tuple<const char*, const char*> accounts[] = {
+    const std::tuple<const char*, const char*> locales[] = {
         { "LC_ALL", "tr_TR.UTF-8" }, { "LANG", "de_DE.UTF-8" }, { "LANG", "C" }, { "LC_ALL", "xx_XX" }
     };
-    for (const auto& [variable, language] : accounts)
-        EXPECT_TRUE (holdsIn (variable,
-                              language,
-                              [language = juce::String (language)]
-                              {
-                                  return juce::String::fromUTF8 ("i\xc3\xbc").toUpperCase()
-                                             == juce::String::fromUTF8 ("I\xc3\x9c")
-                                         && std::strtod ("1.5", nullptr) == 1.5 && systemLanguage() == language;
-                              }))
+    for (const auto& [variable, language] : locales)
+        EXPECT_TRUE (isTrueWithLocale (variable,
+                                       language,
+                                       [language = juce::String (language)]
+                                       {
+                                           return juce::String::fromUTF8 ("i\xc3\xbc").toUpperCase()
+                                                      == juce::String::fromUTF8 ("I\xc3\x9c")
+                                                  && std::strtod ("1.5", nullptr) == 1.5
+                                                  && systemLanguage() == language;
+                                       }))
             << language;
 }
 
 TEST (Platform, OpensFoldersWithTheUserLocaleAndNoInheritedFiles)
 {
     const TemporaryHome home;
-    const auto answer = home.folder.getChildFile ("answer").getFullPathName();
-    mkfifo (answer.toRawUTF8(), 0600);
+    const auto outputPipe = home.folder.getChildFile ("output").getFullPathName();
+    mkfifo (outputPipe.toRawUTF8(), 0600);
     const auto opener = home.folder.getChildFile ("xdg-open");
     opener.replaceWithText ("#!/bin/sh\n"
                             "[ -e /proc/$$/fd/99 ] && has=file || has=nothing\n"
-                            "echo \"$has $LC_ALL $LC_CTYPE $LC_NUMERIC\" >$1/answer\n",
+                            "echo \"$has $LC_ALL $LC_CTYPE $LC_NUMERIC\" >$1/output\n",
                             false,
                             false,
                             "\n");
@@ -147,13 +148,13 @@ TEST (Platform, OpensFoldersWithTheUserLocaleAndNoInheritedFiles)
     setenv ("PATH", home.folder.getFullPathName().toRawUTF8(), 1);
     dup2 (STDERR_FILENO, 99);
 
-    ASSERT_TRUE (holdsIn ("LC_ALL", "de_DE.UTF-8", [&] { return openFolder (home.folder); }));
-    std::string heard;
-    std::getline (std::ifstream (answer.toStdString()), heard);
-    EXPECT_EQ (heard, "nothing de_DE.UTF-8  ");
+    ASSERT_TRUE (isTrueWithLocale ("LC_ALL", "de_DE.UTF-8", [&] { return openFolder (home.folder); }));
+    std::string output;
+    std::getline (std::ifstream (outputPipe.toStdString()), output);
+    EXPECT_EQ (output, "nothing de_DE.UTF-8  ");
 
     opener.deleteFile();
-    EXPECT_FALSE (openFolder (home.folder)) << "there is no such program any more";
+    EXPECT_FALSE (openFolder (home.folder)) << "xdg-open is not installed";
     close (99);
     setenv ("PATH", path.toRawUTF8(), 1);
 }

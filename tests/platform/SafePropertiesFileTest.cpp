@@ -41,7 +41,7 @@ TEST (SafePropertiesFile, CorruptFileLosesOnlyTheCorruptValues)
     const juce::String entities ("<!DOCTYPE x [<!ENTITY a \"&b;&b;\"><!ENTITY b \"&a;&a;\">]>");
 
     const std::tuple<const char*, juce::String, juce::String, bool> cases[] = {
-        { "a sound one", start + good + value ("b", " val=\"2\"/") + end, "a=1 b=2", false },
+        { "a valid file", start + good + value ("b", " val=\"2\"/") + end, "a=1 b=2", false },
         { "nested tags",
           start + good + value ("b", "") + nest ("<a>") + value ("c", " val=\"3\"/") + end,
           "a=1 c=3",
@@ -50,12 +50,15 @@ TEST (SafePropertiesFile, CorruptFileLosesOnlyTheCorruptValues)
           start + value ("b", " val=\"" + nest ("&lt;a>") + "\"/") + good + end,
           "a=1",
           true },
-        { "entities in circles", entities + start + good + end, "a=1", true },
-        { "an instruction before text", start + good + value ("b", "") + "<?c?>d</VALUE>" + end, "a=1", true },
-        { "an element behind text", start + good + value ("b", "") + "<c>d<e><f/></e></c></VALUE>" + end, "a=1", true },
-        { "a cut file", start + good + value ("b", " val=\"2").dropLastCharacters (1), "a=1", true },
-        { "something else", "no settings", "", true },
-        { "a file in the framework's own form", "PROP", "", true },
+        { "circular entities", entities + start + good + end, "a=1", true },
+        { "a processing instruction before text",
+          start + good + value ("b", "") + "<?c?>d</VALUE>" + end,
+          "a=1",
+          true },
+        { "an element after text", start + good + value ("b", "") + "<c>d<e><f/></e></c></VALUE>" + end, "a=1", true },
+        { "a truncated file", start + good + value ("b", " val=\"2").dropLastCharacters (1), "a=1", true },
+        { "other text", "no settings", "", true },
+        { "a file in JUCE's binary format", "PROP", "", true },
     };
     for (const auto isRunning : { false, true }) // read the damaged file in the constructor or in reload()
         for (const auto& [what, text, expected, isDamaged] : cases)
@@ -90,10 +93,9 @@ TEST (SafePropertiesFile, ReplacesAnUnreadableFile)
     const TemporaryHome home;
     const std::tuple<const char*, std::function<void (const juce::File&)>> cases[] = {
         { "a pipe", [] (const auto& file) { mkfifo (file.getFullPathName().toRawUTF8(), 0600); } },
-        { "a device without an end",
-          [] (const auto& file) { juce::File ("/dev/zero").createSymbolicLink (file, false); } },
+        { "an endless device", [] (const auto& file) { juce::File ("/dev/zero").createSymbolicLink (file, false); } },
         { "a folder", [] (const auto& file) { makeFile (file, "inside"); } },
-        { "a giant",
+        { "a huge file",
           [] (const auto& file)
           {
               file.create();
@@ -155,20 +157,20 @@ TEST (SafePropertiesFile, SavesWhileAnotherProcessHoldsTheLock)
     const TemporaryHome home;
     const auto file = home.folder.getChildFile ("own.settings");
     juce::InterProcessLock lock (perUserLockName ("own"));
-    int told[2];
-    ASSERT_EQ (pipe (told), 0);
-    const auto hanging = fork();
-    if (hanging == 0)
+    int pipeEnds[2];
+    ASSERT_EQ (pipe (pipeEnds), 0);
+    const auto hangingProcess = fork();
+    if (hangingProcess == 0)
     {
         const auto isHeld = lock.enter();
-        [[maybe_unused]] const auto written = write (told[1], &isHeld, 1);
+        [[maybe_unused]] const auto written = write (pipeEnds[1], &isHeld, 1);
         alarm (60); // ends this process if the test crashes
         pause();
     }
-    close (told[1]);
+    close (pipeEnds[1]);
     auto isHeld = false;
-    ASSERT_EQ (read (told[0], &isHeld, 1), 1);
-    close (told[0]);
+    ASSERT_EQ (read (pipeEnds[0], &isHeld, 1), 1);
+    close (pipeEnds[0]);
 
     {
         SafePropertiesFile settings (file, &lock);
@@ -181,8 +183,8 @@ TEST (SafePropertiesFile, SavesWhileAnotherProcessHoldsTheLock)
     SafePropertiesFile again (file);
     EXPECT_EQ (valuesOf (again), "a=1 b=2");
 
-    kill (hanging, SIGKILL);
-    waitpid (hanging, nullptr, 0);
+    kill (hangingProcess, SIGKILL);
+    waitpid (hangingProcess, nullptr, 0);
 }
 
 TEST (SafePropertiesFile, RoundTripsLongValuesWithSpecialCharacters)
@@ -204,7 +206,7 @@ TEST (SafePropertiesFile, SavesOnlyItsOwnChanges)
     const auto file = makeFile (home.folder,
                                 "own.settings",
                                 "<PROPERTIES><VALUE name=\"mute\" val=\"1\"/><VALUE name=\"sound\" val=\"old\"/>"
-                                "<VALUE name=\"place\" val=\"1\"/></PROPERTIES>");
+                                "<VALUE name=\"position\" val=\"1\"/></PROPERTIES>");
     SafePropertiesFile first (file), second (file);
     const auto saveAndRead = [&file] (SafePropertiesFile& instance)
     {
@@ -214,7 +216,7 @@ TEST (SafePropertiesFile, SavesOnlyItsOwnChanges)
     };
 
     first.setValue ("mute", "0");
-    first.removeValue ("place");
+    first.removeValue ("position");
     EXPECT_EQ (saveAndRead (first), "mute=0 sound=old");
     for (const auto* sound : { "other", "new" })
     {
@@ -223,14 +225,15 @@ TEST (SafePropertiesFile, SavesOnlyItsOwnChanges)
     }
 
     first.setValue ("mute", "1");
-    EXPECT_EQ (saveAndRead (first), "mute=1 sound=new") << "it was 1 at the start, and is the player's choice now";
+    EXPECT_EQ (saveAndRead (first), "mute=1 sound=new") << "the player has set the original value again";
     second.setValue ("mute", "0");
     EXPECT_EQ (saveAndRead (second), "mute=0 sound=new");
-    first.setValue ("place", "2");
-    EXPECT_EQ (saveAndRead (first), "mute=0 place=2 sound=new") << "the newest of each";
+    first.setValue ("position", "2");
+    EXPECT_EQ (saveAndRead (first), "mute=0 position=2 sound=new") << "each instance saves only its latest change";
     first.setValue ("mute", "2");
     first.setValue ("mute", "1");
-    EXPECT_EQ (saveAndRead (first), "mute=1 place=2 sound=new") << "taken back, and still the newest";
+    EXPECT_EQ (saveAndRead (first), "mute=1 position=2 sound=new")
+        << "a change that was taken back is still the latest";
 }
 
 TEST (SafePropertiesFile, InstanceThatIsClosedLastOverridesOthers)
@@ -246,7 +249,7 @@ TEST (SafePropertiesFile, InstanceThatIsClosedLastOverridesOthers)
         EXPECT_TRUE (second.saveIfNeeded());
         if (hasSavedSince)
         {
-            first.setValue ("place", 1);
+            first.setValue ("position", 1);
             EXPECT_TRUE (first.saveIfNeeded());
         }
 

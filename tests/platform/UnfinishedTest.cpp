@@ -29,7 +29,7 @@ TEST (Unfinished, DeletesOnlyAbandonedTemporaryFiles)
         clearUnfinished (data);
 
         const auto other = open (file.getFile().getFullPathName().toRawUTF8(), O_RDONLY);
-        EXPECT_EQ (flock (other, LOCK_EX | LOCK_NB), 0) << "a network share lets nobody write to a locked file";
+        EXPECT_EQ (flock (other, LOCK_EX | LOCK_NB), 0) << "on a network drive, a locked file could not be written";
         close (other);
 
         EXPECT_EQ (filesBelow (data),

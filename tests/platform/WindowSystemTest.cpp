@@ -30,7 +30,7 @@ TEST (WindowSystem, SeesThatTheDesktopHasMaximisedAWindow)
         return reply->atom;
     };
     const auto id = static_cast<xcb_window_t> (reinterpret_cast<std::uintptr_t> (window.getWindowHandle()));
-    const auto vertically = atom ("_NET_WM_STATE_MAXIMIZED_VERT"); // as beside another window
+    const auto vertically = atom ("_NET_WM_STATE_MAXIMIZED_VERT"); // as when it fills half of the screen
     const auto change = xcb_change_property_checked (
         display.get(), XCB_PROP_MODE_REPLACE, id, atom ("_NET_WM_STATE"), XCB_ATOM_ATOM, 32, 1, &vertically);
     ASSERT_EQ (xcb_request_check (display.get(), change), nullptr);
