@@ -185,11 +185,11 @@ std::optional<Release> readServiceResponse (std::string_view body, const juce::S
     const auto* schema = response.get<std::int64_t> ("schema");
     const auto* latest = response.get<std::string> ("latest");
     const auto* notes = response.get<std::string> ("notes");
-    const auto notesAreSound =
+    const auto areNotesValid =
         notes != nullptr || response.get<std::nullptr_t> ("notes") != nullptr || ! response.has ("notes");
 
     if (schema == nullptr || *schema != 1 || latest == nullptr || ! isStrictVersion (textOf (*latest))
-        || response.get<bool> ("outdated") == nullptr || ! notesAreSound)
+        || response.get<bool> ("outdated") == nullptr || ! areNotesValid)
         return {};
 
     Release release { textOf (*latest), {}, notes != nullptr ? readableNotes (textOf (*notes)) : juce::String() };

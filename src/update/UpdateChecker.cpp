@@ -43,7 +43,7 @@ struct Download
         if (isReached && status == 200)
             stream.readIntoMemoryBlock (body, largestResponse);
         const auto expected = stream.getTotalLength();
-        isWhole = ! stream.isError() && (expected < 0 || static_cast<juce::int64> (body.getSize()) == expected);
+        isComplete = ! stream.isError() && (expected < 0 || static_cast<juce::int64> (body.getSize()) == expected);
         ended.signal();
     }
 
@@ -55,7 +55,7 @@ struct Download
 
     // Valid after `ended`.
     juce::MemoryBlock body;
-    bool isWhole = false;
+    bool isComplete = false;
 };
 
 class WebRequest final : public UpdateChecker::Request
@@ -79,7 +79,7 @@ public:
         return length;
     }
 
-    bool isComplete() override { return hasEnded() && download->isWhole; }
+    bool isComplete() override { return hasEnded() && download->isComplete; }
 
     void cancel() override
     {
@@ -212,22 +212,22 @@ void UpdateChecker::handleAsyncUpdate()
 UpdateChecker::Response UpdateChecker::fetch (const juce::URL& url, const juce::String& acceptedTypes)
 {
     const auto agent = config.product.removeCharacters (" ") + "-UpdateChecker";
-    const auto current =
+    const auto newRequest =
         config.requestFactory (url, "User-Agent: " + agent + "\r\nAccept: " + acceptedTypes, config.timeoutMs);
-    if (current == nullptr)
+    if (newRequest == nullptr)
         return {};
 
     {
         const juce::ScopedLock lock (requestLock);
         if (threadShouldExit())
             return {};
-        request = current.get();
+        request = newRequest.get();
     }
 
     Response response;
-    response.isReached = current->connect();
+    response.isReached = newRequest->connect();
 
-    if (response.isReached && current->statusCode() == 200)
+    if (response.isReached && newRequest->statusCode() == 200)
     {
         const auto deadline = juce::Time::getMillisecondCounterHiRes() + 2.0 * config.timeoutMs;
         const auto inTime = [deadline] { return juce::Time::getMillisecondCounterHiRes() < deadline; };
@@ -236,16 +236,16 @@ UpdateChecker::Response UpdateChecker::fetch (const juce::URL& url, const juce::
 
         while (body.size() < largestResponse && ! threadShouldExit() && inTime())
         {
-            const auto wanted = std::min (buffer.size(), largestResponse - body.size());
-            const auto got = current->read (buffer.data(), static_cast<int> (wanted));
+            const auto maxBytes = std::min (buffer.size(), largestResponse - body.size());
+            const auto numRead = newRequest->read (buffer.data(), static_cast<int> (maxBytes));
 
-            if (got <= 0)
+            if (numRead <= 0)
             {
-                response.isComplete = inTime() && current->isComplete();
+                response.isComplete = inTime() && newRequest->isComplete();
                 break;
             }
 
-            body.append (buffer.data(), static_cast<std::size_t> (got));
+            body.append (buffer.data(), static_cast<std::size_t> (numRead));
         }
     }
 

@@ -64,7 +64,7 @@ public:
     explicit UpdateChecker (Config);
     ~UpdateChecker() override;
 
-    /** Starts a check, unless one is running already. Its result goes to the last callback, on the message thread. */
+    /** Starts a check unless one is running already. The latest callback gets the result, on the message thread. */
     void check (Callback);
 
     /** Starts a check if the last one is at least `Config::intervalMs` old, unless the user has switched automatic

@@ -36,13 +36,13 @@ std::shared_ptr<UpdateStore> UpdateStore::forProduct (const juce::String& codeNa
     static std::map<juce::String, std::weak_ptr<UpdateStore>> stores;
 
     const std::lock_guard guard { mutex };
-    auto& known = stores[codeName];
-    auto store = known.lock();
+    auto& entry = stores[codeName];
+    auto store = entry.lock();
 
     if (store == nullptr)
     {
         store = std::make_shared<UpdateStore> (platform::userDataRoot (codeName).getChildFile ("update.settings"));
-        known = store;
+        entry = store;
     }
 
     return store;

@@ -14,25 +14,25 @@
 namespace
 {
 
-/** Lets a test block the DNS lookup, which the getaddrinfo() below replaces. */
-struct Names
+/** Lets a test block the DNS lookup in the getaddrinfo() below, which replaces the system's function. */
+struct DnsLookup
 {
-    std::atomic<bool> hang { false };
-    std::atomic<bool> asked { false };
-    std::atomic<bool> gaveUp { false };
-} names;
+    std::atomic<bool> isBlocked { false };
+    std::atomic<bool> hasStarted { false };
+    std::atomic<bool> hasTimedOut { false };
+} dnsLookup;
 
 } // namespace
 
-extern "C" int getaddrinfo (const char* host, const char* service, const addrinfo* hints, addrinfo** places)
+extern "C" int getaddrinfo (const char* host, const char* service, const addrinfo* hints, addrinfo** addresses)
 {
-    names.asked = true;
-    for (int i = 0; i < 1000 && names.hang; ++i)
+    dnsLookup.hasStarted = true;
+    for (int i = 0; i < 1000 && dnsLookup.isBlocked; ++i)
         juce::Thread::sleep (10);
-    names.gaveUp = names.hang.load();
+    dnsLookup.hasTimedOut = dnsLookup.isBlocked.load();
 
     static const auto system = reinterpret_cast<decltype (&getaddrinfo)> (dlsym (RTLD_NEXT, "getaddrinfo"));
-    return system (host, service, hints, places);
+    return system (host, service, hints, addresses);
 }
 
 namespace mossgate::appkit
@@ -153,7 +153,7 @@ struct Web
     bool online = true;
     int status = 200;
     std::string body;
-    juce::String asked;
+    juce::String requestedUrl;
     std::atomic<bool> hangs { false };
     std::atomic<bool> connecting { false };
 
@@ -191,7 +191,7 @@ protected:
         config = wrenamp::prefs::updateConfig ("WrenAmp", "1.2.0", true, store);
         config.requestFactory = [this] (const auto& url, const auto&, int)
         {
-            web.asked = url.toString (true);
+            web.requestedUrl = url.toString (true);
             return std::make_unique<Web::Request> (web);
         };
     }
@@ -210,7 +210,7 @@ protected:
         return result;
     }
 
-    juce::String remembered (const char* key) const { return store->getFile().getValue (key); }
+    juce::String storedValue (const char* key) const { return store->getFile().getValue (key); }
 
     const juce::TemporaryFile file { ".settings" };
     const std::shared_ptr<wrenamp::prefs::UpdateStore> store =
@@ -227,14 +227,15 @@ TEST_F (UpdateCheckerTest, RemembersANewerReleaseUntilItIsInstalled)
         const auto result = check (checker);
         EXPECT_TRUE (result.ok && result.newer && result.reached);
         EXPECT_EQ (result.url, config.downloadPage);
-        EXPECT_TRUE (web.asked.endsWith ("/api/latest?product=tamsinsowl-guitar-amp&v=1.2.0")) << web.asked;
+        EXPECT_TRUE (web.requestedUrl.endsWith ("/api/latest?product=tamsinsowl-guitar-amp&v=1.2.0"))
+            << web.requestedUrl;
         EXPECT_EQ (check (checker).version, "1.10.0") << "a second check right after the first";
         EXPECT_TRUE (checker.newerReleaseKnown());
     }
 
     config.currentVersion = "1.10.0";
     UpdateChecker updated { config };
-    EXPECT_EQ (remembered ("updateLastSeenLatest"), "");
+    EXPECT_EQ (storedValue ("updateLastSeenLatest"), "");
     EXPECT_FALSE (updated.newerReleaseKnown());
 }
 
@@ -249,13 +250,13 @@ TEST_F (UpdateCheckerTest, FailedConnectionDoesNotCountAsTheDailyCheck)
     UpdateChecker checker { config };
     web.online = false;
     EXPECT_FALSE (check (checker).reached);
-    EXPECT_EQ (remembered ("updateLastCheckEpoch"), "");
+    EXPECT_EQ (storedValue ("updateLastCheckEpoch"), "");
 
     web.online = true;
     web.status = 500;
     const auto result = check (checker);
     EXPECT_TRUE (result.reached && ! result.ok);
-    EXPECT_NE (remembered ("updateLastCheckEpoch"), "");
+    EXPECT_NE (storedValue ("updateLastCheckEpoch"), "");
 }
 
 TEST_F (UpdateCheckerTest, ChecksAutomaticallyOnceADayUnlessDisabled)
@@ -274,9 +275,9 @@ TEST_F (UpdateCheckerTest, ChecksAutomaticallyOnceADayUnlessDisabled)
         if (*autoCheck != 0)
             settings.setValue ("updateAutoCheck", autoCheck);
 
-        web.asked.clear();
+        web.requestedUrl.clear();
         UpdateChecker { config }.checkIfDue(); // the destructor waits until the request has ended
-        EXPECT_EQ (web.asked.isNotEmpty(), asksService) << lastCheck << ", " << autoCheck;
+        EXPECT_EQ (web.requestedUrl.isNotEmpty(), asksService) << lastCheck << ", " << autoCheck;
     }
 }
 
@@ -305,16 +306,16 @@ TEST_F (UpdateCheckerTest, DestructorCancelsAHangingRequest)
 TEST_F (UpdateCheckerTest, DestructorDoesNotWaitForADnsLookup)
 {
     config.requestFactory = nullptr;
-    names.asked = false;
-    names.hang = true;
+    dnsLookup.hasStarted = false;
+    dnsLookup.isBlocked = true;
     {
         UpdateChecker checker { config };
         checker.check (nullptr);
-        while (! names.asked)
+        while (! dnsLookup.hasStarted)
             juce::Thread::yield();
     }
-    EXPECT_FALSE (names.gaveUp);
-    names.hang = false;
+    EXPECT_FALSE (dnsLookup.hasTimedOut);
+    dnsLookup.isBlocked = false;
 }
 
 } // namespace
