@@ -23,8 +23,8 @@ constexpr int closeTimeoutMs = 100;
 
 } // namespace
 
-/** The streams and buffers of the device's thread. The thread and the device share this object, so that each of them
-    can end first. */
+/** The streams and buffers of the device's thread. The thread and the device share this object, so that either of
+    them can end first. */
 class AlsaDevice::Session
 {
 public:
@@ -80,25 +80,25 @@ public:
 
 private:
     using State = AlsaStream::State;
-    using Side = Description::Side;
+    using Endpoint = Description::Endpoint;
 
     void prepare (std::unique_ptr<AlsaStream>& stream,
                   juce::AudioBuffer<float>& buffer,
                   AlsaStream::Direction direction,
-                  const Side& side,
+                  const Endpoint& endpoint,
                   const juce::BigInteger& active)
     {
-        stream = std::make_unique<AlsaStream> (side.id, direction);
-        buffer.setSize (std::max (side.minChannels, active.getHighestBit() + 1), blockSize);
+        stream = std::make_unique<AlsaStream> (endpoint.id, direction);
+        buffer.setSize (std::max (endpoint.minChannels, active.getHighestBit() + 1), blockSize);
         buffer.clear();
     }
 
-    juce::String open (AlsaStream* stream, const juce::AudioBuffer<float>& buffer, const Side& side) const
+    juce::String open (AlsaStream* stream, const juce::AudioBuffer<float>& buffer, const Endpoint& endpoint) const
     {
         const auto refusal = stream == nullptr
                                  ? juce::String()
                                  : stream->open (rate, buffer.getNumChannels(), blockSize, description.blocksAhead);
-        return refusal.isEmpty() ? refusal : describeProblem (side.name, refusal);
+        return refusal.isEmpty() ? refusal : describeProblem (endpoint.name, refusal);
     }
 
     void play()
@@ -113,7 +113,7 @@ private:
     /** Drops input that is late, so that the latency does not grow. */
     void catchUp()
     {
-        while (input != nullptr && input->numLate() >= blockSize)
+        while (input != nullptr && input->numLateSamples() >= blockSize)
             if (input->read (inputs) != State::Ready)
                 break;
         lateBlocks = 0;
@@ -123,7 +123,7 @@ private:
         this thread is held up, and would then deliver everything late from that time on. */
     [[nodiscard]] bool staysLate()
     {
-        lateBlocks = input != nullptr && input->numLate() >= blockSize ? lateBlocks + 1 : 0;
+        lateBlocks = input != nullptr && input->numLateSamples() >= blockSize ? lateBlocks + 1 : 0;
         return lateBlocks * blockSize > rate / 4.0;
     }
 
@@ -197,9 +197,10 @@ private:
     juce::AudioIODeviceCallback* callback = nullptr;
 };
 
-AlsaDevice::AlsaDevice (Description known)
-    : AudioIODevice (known.output.name.isEmpty() ? known.input.name : known.output.name, "ALSA"),
-      description (std::move (known)),
+AlsaDevice::AlsaDevice (Description deviceDescription)
+    : AudioIODevice (
+        deviceDescription.output.name.isEmpty() ? deviceDescription.input.name : deviceDescription.output.name, "ALSA"),
+      description (std::move (deviceDescription)),
       rate (description.defaultRate)
 {
 }
@@ -247,8 +248,8 @@ AlsaDevice::open (const juce::BigInteger& inputs, const juce::BigInteger& output
 void AlsaDevice::close()
 {
     stop();
-    if (const auto leaving = std::exchange (session, nullptr))
-        leaving->end();
+    if (const auto previousSession = std::exchange (session, nullptr))
+        previousSession->end();
 }
 
 void AlsaDevice::start (juce::AudioIODeviceCallback* newCallback)

@@ -18,15 +18,15 @@ public:
     /** Properties of a device that is not open yet. */
     struct Description
     {
-        struct Side
+        struct Endpoint
         {
-            juce::String name; // shown to the player
-            juce::String id;   // ALSA's name for the device; empty if this side is not used
+            juce::String name; // displayed to the player
+            juce::String id;   // ALSA's name for the device; empty if there is no input or no output
             juce::StringArray channels;
             int minChannels = 0;
         };
 
-        Side input, output;
+        Endpoint input, output;
         juce::Array<double> rates;
         double defaultRate = 0.0;
         int minBlockSize = 0;

@@ -28,30 +28,31 @@ bool isSuperfluous (const juce::String& device)
 
 /** Moves the default device to the top and gives it a fixed name. ALSA's name for it depends on the sound server, and
     the player's choice is stored by name. */
-void putDefaultFirst (AlsaDevices::Found& found, AlsaStream::Direction direction, const char* name)
+void putDefaultFirst (AlsaDevices::DeviceNames& names, AlsaStream::Direction direction, const char* displayedName)
 {
-    const auto index = found.devices.indexOf ("default");
-    if (index >= 0 || AlsaStream::abilitiesOf ("default", direction).maxChannels > 0)
+    const auto index = names.alsa.indexOf ("default");
+    if (index >= 0 || AlsaStream::capabilitiesOf ("default", direction).maxChannels > 0)
     {
-        found.devices.remove (index);
-        found.names.remove (index);
-        found.devices.insert (0, "default");
-        found.names.insert (0, name);
+        names.alsa.remove (index);
+        names.displayed.remove (index);
+        names.alsa.insert (0, "default");
+        names.displayed.insert (0, displayedName);
     }
 }
 
-juce::StringArray channelNames (const AlsaStream::Abilities& abilities, int known, int atLeast)
+juce::StringArray channelNames (const AlsaStream::Capabilities& capabilities, int numReported, int highestPicked)
 {
-    const auto existing = abilities.isCard ? abilities.maxChannels
-                          : known > 0      ? known
-                                           : std::max (numGuessedChannels, atLeast);
+    const auto existing = capabilities.isCard ? capabilities.maxChannels
+                          : numReported > 0   ? numReported
+                                              : std::max (numGuessedChannels, highestPicked);
     juce::StringArray names;
-    for (int channel = 1; channel <= juce::jlimit (abilities.minChannels, abilities.maxChannels, existing); ++channel)
+    for (int channel = 1; channel <= juce::jlimit (capabilities.minChannels, capabilities.maxChannels, existing);
+         ++channel)
         names.add ("channel " + juce::String (channel));
     return names;
 }
 
-juce::Array<double> commonRates (const AlsaStream::Abilities& input, const AlsaStream::Abilities& output)
+juce::Array<double> commonRates (const AlsaStream::Capabilities& input, const AlsaStream::Capabilities& output)
 {
     if (input.maxChannels == 0 || output.maxChannels == 0)
         return input.maxChannels == 0 ? output.rates : input.rates;
@@ -62,12 +63,12 @@ juce::Array<double> commonRates (const AlsaStream::Abilities& input, const AlsaS
 
 } // namespace
 
-AlsaDevices::AlsaDevices (std::shared_ptr<const SoundServer::Facts> facts,
-                          std::function<int (const juce::String&)> usedInputs,
+AlsaDevices::AlsaDevices (std::shared_ptr<const SoundServer::DeviceInfo> serverInfo,
+                          std::function<int (const juce::String&)> pickedInput,
                           std::chrono::milliseconds serverTimeout)
     : AudioIODeviceType ("ALSA"),
-      server (std::move (facts)),
-      countUsedInputs (std::move (usedInputs)),
+      server (std::move (serverInfo)),
+      highestPickedInput (std::move (pickedInput)),
       answerTimeout (serverTimeout)
 {
     snd_lib_error_set_handler (ignoreError);
@@ -79,8 +80,8 @@ void AlsaDevices::search()
         searching.start (
             [server = server]
             {
-                if (! server->areComplete.wait (1000))
-                    server->areComplete.signal(); // so that later searches do not wait for a server that hangs
+                if (! server->isComplete.wait (1000))
+                    server->isComplete.signal(); // so that later searches do not wait for a server that hangs
                 return findDevices();
             });
 }
@@ -101,12 +102,13 @@ AlsaDevices::List AlsaDevices::findDevices()
 
             const auto description = hint (*device, "DESC").replace ("\n", "; ");
             const auto direction = hint (*device, "IOID"); // empty for both
-            for (auto [found, others, oneWay] :
+            // "dmix" devices can only play, and "dsnoop" devices can only record.
+            for (auto [names, oppositeDirection, oppositeDevice] :
                  { std::tuple { &list.inputs, "Output", "dmix" }, std::tuple { &list.outputs, "Input", "dsnoop" } })
-                if (direction != others && ! id.startsWith (oneWay))
+                if (direction != oppositeDirection && ! id.startsWith (oppositeDevice))
                 {
-                    found->devices.add (id);
-                    found->names.add (description.isEmpty() ? id : description);
+                    names->alsa.add (id);
+                    names->displayed.add (description.isEmpty() ? id : description);
                 }
         }
         snd_device_name_free_hint (devices);
@@ -114,27 +116,29 @@ AlsaDevices::List AlsaDevices::findDevices()
 
     putDefaultFirst (list.inputs, AlsaStream::Direction::Input, defaultInputName);
     putDefaultFirst (list.outputs, AlsaStream::Direction::Output, defaultOutputName);
-    for (auto* found : { &list.inputs, &list.outputs })
-        found->names.appendNumbersToDuplicates (false, true);
+    for (auto* names : { &list.inputs, &list.outputs })
+        names->displayed.appendNumbersToDuplicates (false, true);
     return list;
 }
 
 juce::StringArray AlsaDevices::getDeviceNames (bool wantInputNames) const
 {
-    return found (wantInputNames).names;
+    return namesFor (wantInputNames).displayed;
 }
 
 int AlsaDevices::getIndexOfDevice (juce::AudioIODevice* device, bool asInput) const
 {
-    const auto* known = dynamic_cast<AlsaDevice*> (device);
-    if (known == nullptr)
+    const auto* alsaDevice = dynamic_cast<AlsaDevice*> (device);
+    if (alsaDevice == nullptr)
         return -1;
-    return found (asInput).devices.indexOf (asInput ? known->description.input.id : known->description.output.id);
+    const auto& description = alsaDevice->description;
+    return namesFor (asInput).alsa.indexOf (asInput ? description.input.id : description.output.id);
 }
 
 juce::String AlsaDevices::deviceNamed (const juce::String& name, bool asInput) const
 {
-    return found (asInput).devices[found (asInput).names.indexOf (name)];
+    const auto& names = namesFor (asInput);
+    return names.alsa[names.displayed.indexOf (name)];
 }
 
 juce::AudioIODevice* AlsaDevices::createDevice (const juce::String& outputName, const juce::String& inputName)
@@ -146,30 +150,30 @@ juce::AudioIODevice* AlsaDevices::createDevice (const juce::String& outputName, 
     device.output.id = deviceNamed (outputName, false);
 
     // Abandon a call for other devices. If they hang, it never ends.
-    if (std::pair now { device.input.id, device.output.id }; calledDevices != now)
+    if (std::pair requested { device.input.id, device.output.id }; calledDevices != requested)
     {
-        calledDevices = std::move (now);
-        abilitiesCall = {};
+        calledDevices = std::move (requested);
+        capabilitiesCall = {};
     }
-    std::optional<Abilities> abilities;
-    if (! abilitiesCall.isPending() || abilitiesCall.take ({})) // a late result may be out of date: call again
+    std::optional<Capabilities> capabilities;
+    if (! capabilitiesCall.isPending() || capabilitiesCall.take ({})) // a late result may be out of date: call again
     {
-        abilitiesCall.start (
+        capabilitiesCall.start (
             [input = device.input.id, output = device.output.id]
             {
-                return Abilities { AlsaStream::abilitiesOf (input, AlsaStream::Direction::Input),
-                                   AlsaStream::abilitiesOf (output, AlsaStream::Direction::Output) };
+                return Capabilities { AlsaStream::capabilitiesOf (input, AlsaStream::Direction::Input),
+                                      AlsaStream::capabilitiesOf (output, AlsaStream::Direction::Output) };
             });
-        abilities = abilitiesCall.take (answerTimeout);
+        capabilities = capabilitiesCall.take (answerTimeout);
     }
-    if (! abilities)
+    if (! capabilities)
     {
         device.problem = "The sound server does not answer";
         return new AlsaDevice (std::move (device));
     }
 
-    const auto& [input, output] = *abilities;
-    device.input.channels = channelNames (input, server->numInputs, countUsedInputs (inputName));
+    const auto& [input, output] = *capabilities;
+    device.input.channels = channelNames (input, server->numInputs, highestPickedInput (inputName));
     device.output.channels = channelNames (output, server->numOutputs, 0);
     device.input.minChannels = input.minChannels;
     device.output.minChannels = output.minChannels;
@@ -178,10 +182,10 @@ juce::AudioIODevice* AlsaDevices::createDevice (const juce::String& outputName, 
     device.rates = commonRates (input, output);
     device.defaultRate = ! output.isCard && server->rate > 0 ? server->rate.load() : 48000.0;
     if (! input.isCard)
-        device.hasGuitar = { server, &server->givesGuitar };
-    for (const auto* side : { &device.input, &device.output })
-        if (side->id.isNotEmpty() && side->channels.isEmpty())
-            device.problem = describeProblem (side->name, AlsaStream::unavailable);
+        device.hasGuitar = { server, &server->hasGuitar };
+    for (const auto* endpoint : { &device.input, &device.output })
+        if (endpoint->id.isNotEmpty() && endpoint->channels.isEmpty())
+            device.problem = describeProblem (endpoint->name, AlsaStream::unavailable);
     return new AlsaDevice (std::move (device));
 }
 

@@ -13,21 +13,21 @@ namespace wrenamp
 class AlsaDevices final : public juce::AudioIODeviceType
 {
 public:
-    struct Found
+    struct DeviceNames
     {
-        juce::StringArray names;   // shown to the player
-        juce::StringArray devices; // ALSA's names for the same devices
+        juce::StringArray displayed; // to the player
+        juce::StringArray alsa;      // ALSA's names for the same devices
     };
 
     struct List
     {
-        Found inputs, outputs;
+        DeviceNames inputs, outputs;
     };
 
-    /** `countUsedInputs` returns how many inputs a device needs for those that the player has picked. `timeout` is how
-        long createDevice() waits for a sound server. */
-    AlsaDevices (std::shared_ptr<const SoundServer::Facts> server,
-                 std::function<int (const juce::String&)> countUsedInputs,
+    /** `highestPickedInput` returns the highest input number that the player has picked on a device, or 0. `timeout` is
+        how long createDevice() waits for a sound server. */
+    AlsaDevices (std::shared_ptr<const SoundServer::DeviceInfo> server,
+                 std::function<int (const juce::String&)> highestPickedInput,
                  std::chrono::milliseconds timeout);
 
     /** Starts a search in the background, unless one is running. It never ends if a sound server hangs. */
@@ -44,22 +44,22 @@ public:
     juce::AudioIODevice* createDevice (const juce::String& outputName, const juce::String& inputName) override;
 
 private:
-    struct Abilities
+    struct Capabilities
     {
-        AlsaStream::Abilities input, output;
+        AlsaStream::Capabilities input, output;
     };
 
     static List findDevices();
-    const Found& found (bool asInput) const { return asInput ? list.inputs : list.outputs; }
+    const DeviceNames& namesFor (bool asInput) const { return asInput ? list.inputs : list.outputs; }
     juce::String deviceNamed (const juce::String& name, bool asInput) const;
 
-    const std::shared_ptr<const SoundServer::Facts> server;
-    const std::function<int (const juce::String&)> countUsedInputs;
+    const std::shared_ptr<const SoundServer::DeviceInfo> server;
+    const std::function<int (const juce::String&)> highestPickedInput;
     const std::chrono::milliseconds answerTimeout;
     List list;
     AsyncCall<List> searching;
-    AsyncCall<Abilities> abilitiesCall;
-    std::pair<juce::String, juce::String> calledDevices; // the input and output device of `abilitiesCall`
+    AsyncCall<Capabilities> capabilitiesCall;
+    std::pair<juce::String, juce::String> calledDevices; // the input and output device of `capabilitiesCall`
 };
 
 } // namespace wrenamp

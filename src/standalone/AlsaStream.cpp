@@ -29,21 +29,21 @@ bool isCard (snd_pcm_t* pcm)
            && snd_pcm_info_get_card (info) >= 0;
 }
 
-juce::String refusalOf (int error)
+juce::String describeRefusal (int error)
 {
     return "refuses these settings (" + juce::String::fromUTF8 (snd_strerror (error)) + ")";
 }
 
 } // namespace
 
-AlsaStream::Abilities AlsaStream::abilitiesOf (const juce::String& device, Direction direction)
+AlsaStream::Capabilities AlsaStream::capabilitiesOf (const juce::String& device, Direction direction)
 {
-    Abilities abilities;
+    Capabilities capabilities;
     const std::unique_ptr<snd_pcm_t, Close> pcm (device.isEmpty() ? nullptr : openDevice (device, direction));
     snd_pcm_hw_params_t* parameters = nullptr;
     snd_pcm_hw_params_alloca (&parameters);
     if (pcm == nullptr || snd_pcm_hw_params_any (pcm.get(), parameters) < 0)
-        return abilities;
+        return capabilities;
 
     unsigned int fewest = 0;
     unsigned int most = 0;
@@ -54,13 +54,13 @@ AlsaStream::Abilities AlsaStream::abilitiesOf (const juce::String& device, Direc
     snd_pcm_hw_params_get_period_size_min (parameters, &smallest, &direct);
     for (const auto rate : rates)
         if (snd_pcm_hw_params_test_rate (pcm.get(), parameters, rate, 0) == 0)
-            abilities.rates.add (rate);
+            capabilities.rates.add (rate);
 
-    abilities.maxChannels = static_cast<int> (std::min<unsigned int> (most, channelLimit));
-    abilities.minChannels = std::min (static_cast<int> (fewest), abilities.maxChannels);
-    abilities.minBlockSize = static_cast<int> (std::min<snd_pcm_uframes_t> (smallest, 8192));
-    abilities.isCard = isCard (pcm.get());
-    return abilities;
+    capabilities.maxChannels = static_cast<int> (std::min<unsigned int> (most, channelLimit));
+    capabilities.minChannels = std::min (static_cast<int> (fewest), capabilities.maxChannels);
+    capabilities.minBlockSize = static_cast<int> (std::min<snd_pcm_uframes_t> (smallest, 8192));
+    capabilities.isCard = isCard (pcm.get());
+    return capabilities;
 }
 
 AlsaStream::AlsaStream (const juce::String& deviceToOpen, Direction directionToOpen)
@@ -100,18 +100,19 @@ juce::String AlsaStream::configure (double rate, int blocksAhead)
     snd_pcm_sw_params_alloca (&software);
 
     int result = 0;
-    const auto done = [&result] (int answer) { return (result = answer) >= 0; };
+    const auto succeeds = [&result] (int returned) { return (result = returned) >= 0; };
     auto* const to = pcm.get();
-    const auto isOpen = done (snd_pcm_hw_params_any (to, hardware))
-                        && done (snd_pcm_hw_params_set_access (to, hardware, SND_PCM_ACCESS_RW_INTERLEAVED))
-                        && done (snd_pcm_hw_params_set_format (to, hardware, SND_PCM_FORMAT_FLOAT))
-                        && done (snd_pcm_hw_params_set_channels (to, hardware, static_cast<unsigned int> (numChannels)))
-                        && done (snd_pcm_hw_params_set_rate_near (to, hardware, &nearestRate, nullptr))
-                        && done (snd_pcm_hw_params_set_period_size_near (to, hardware, &period, nullptr))
-                        && done (snd_pcm_hw_params_set_buffer_size_near (to, hardware, &buffer))
-                        && done (snd_pcm_hw_params (to, hardware)) && done (snd_pcm_sw_params_current (to, software));
+    const auto isOpen =
+        succeeds (snd_pcm_hw_params_any (to, hardware))
+        && succeeds (snd_pcm_hw_params_set_access (to, hardware, SND_PCM_ACCESS_RW_INTERLEAVED))
+        && succeeds (snd_pcm_hw_params_set_format (to, hardware, SND_PCM_FORMAT_FLOAT))
+        && succeeds (snd_pcm_hw_params_set_channels (to, hardware, static_cast<unsigned int> (numChannels)))
+        && succeeds (snd_pcm_hw_params_set_rate_near (to, hardware, &nearestRate, nullptr))
+        && succeeds (snd_pcm_hw_params_set_period_size_near (to, hardware, &period, nullptr))
+        && succeeds (snd_pcm_hw_params_set_buffer_size_near (to, hardware, &buffer))
+        && succeeds (snd_pcm_hw_params (to, hardware)) && succeeds (snd_pcm_sw_params_current (to, software));
     if (! isOpen)
-        return refusalOf (result);
+        return describeRefusal (result);
 
     // A sound card takes whole periods. If a period is longer than a block, more samples must be ready for it.
     const auto ahead = block + static_cast<snd_pcm_uframes_t> (blocksAhead - 1) * std::max (period, block);
@@ -121,10 +122,10 @@ juce::String AlsaStream::configure (double rate, int blocksAhead)
     interleaved.resize (static_cast<std::size_t> (numChannels) * ahead);
 
     // Start with the full number of samples: a USB sound card refuses to start with less than one packet.
-    const auto isReady = done (snd_pcm_sw_params_set_avail_min (to, software, block))
-                         && done (snd_pcm_sw_params_set_start_threshold (to, software, ahead))
-                         && done (snd_pcm_sw_params (to, software));
-    return isReady ? juce::String() : refusalOf (result);
+    const auto isReady = succeeds (snd_pcm_sw_params_set_avail_min (to, software, block))
+                         && succeeds (snd_pcm_sw_params_set_start_threshold (to, software, ahead))
+                         && succeeds (snd_pcm_sw_params (to, software));
+    return isReady ? juce::String() : describeRefusal (result);
 }
 
 bool AlsaStream::start()
@@ -146,22 +147,23 @@ AlsaStream::State AlsaStream::wait()
     auto ready = snd_pcm_avail_update (pcm.get());
     if (ready >= 0 && ready < blockSize)
     {
-        const auto answer = snd_pcm_wait (pcm.get(), 100);
-        ready = answer < 0 ? answer : snd_pcm_avail_update (pcm.get());
+        const auto result = snd_pcm_wait (pcm.get(), 100);
+        ready = result < 0 ? result : snd_pcm_avail_update (pcm.get());
         if (ready >= 0 && ready < blockSize)
             std::this_thread::sleep_for (std::chrono::microseconds (500)); // some devices wake us for every sample
         if (ready >= blockSize)
         {
-            const auto delivery = static_cast<float> (ready);
-            usualDelivery = usualDelivery > 0.0f ? usualDelivery + 0.1f * (delivery - usualDelivery) : delivery;
+            const auto readySamples = static_cast<float> (ready);
+            usualReadySamples =
+                usualReadySamples > 0.0f ? usualReadySamples + 0.1f * (readySamples - usualReadySamples) : readySamples;
         }
     }
     return ready < 0 ? stateAfter (ready) : ready < blockSize ? State::Waiting : State::Ready;
 }
 
-int AlsaStream::numLate()
+int AlsaStream::numLateSamples()
 {
-    return static_cast<int> (static_cast<float> (snd_pcm_avail_update (pcm.get())) - usualDelivery);
+    return static_cast<int> (static_cast<float> (snd_pcm_avail_update (pcm.get())) - usualReadySamples);
 }
 
 AlsaStream::State AlsaStream::read (juce::AudioBuffer<float>& block)

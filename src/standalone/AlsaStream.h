@@ -10,8 +10,8 @@
 namespace wrenamp
 {
 
-/** The input or the output of an ALSA device. Behind the device there can be a sound server, so that any call may
-    block, some of them for ever. Use this class only on a thread that no other thread waits for. */
+/** The input or the output of an ALSA device. If the device belongs to a sound server, each call may block, and some
+    may never return. Use this class only on a thread that no other thread waits for. */
 class AlsaStream
 {
 public:
@@ -21,7 +21,7 @@ public:
         Output
     };
 
-    struct Abilities
+    struct Capabilities
     {
         int minChannels = 0;
         int maxChannels = 0; // a sound server reports more than it has
@@ -31,7 +31,7 @@ public:
     };
 
     /** Returns an object without channels when the device cannot be opened. */
-    static Abilities abilitiesOf (const juce::String& device, Direction);
+    static Capabilities capabilitiesOf (const juce::String& device, Direction);
 
     enum class State
     {
@@ -45,7 +45,7 @@ public:
 
     static constexpr auto unavailable = "is in use or not there";
 
-    /** Returns an empty string, or what is wrong, as the end of a sentence that begins with the device's name. */
+    /** Returns an empty string on success, else an error message without its subject, which is the device's name. */
     juce::String open (double rate, int channels, int blockSize, int blocksAhead);
 
     /** Starts the stream, also after an interruption. An output starts with `blocksAhead` blocks of silence, which play
@@ -55,8 +55,8 @@ public:
     /** Waits up to 0.1 s until a block can be read or written. */
     State wait();
 
-    /** Returns the delay of the input in samples: how many more than usual wait to be read. */
-    int numLate();
+    /** Returns how many samples more than usual wait to be read from the input: the delay that has built up. */
+    int numLateSamples();
 
     State read (juce::AudioBuffer<float>&);
     State write (const juce::AudioBuffer<float>&);
@@ -76,7 +76,7 @@ private:
     int numChannels = 0;
     int blockSize = 0;
     int samplesAhead = 0;
-    float usualDelivery = 0.0f;
+    float usualReadySamples = 0.0f; // average number of samples that wait() finds ready
     std::vector<float> interleaved;
 };
 

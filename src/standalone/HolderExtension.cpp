@@ -50,7 +50,8 @@ void HolderExtension::reportInvalidState (const juce::File& file)
 {
     juce::AlertWindow::showMessageBoxAsync (juce::MessageBoxIconType::WarningIcon,
                                             "Not loaded",
-                                            file.getFileName() + "\n\nThis file holds no saved state of this amp.");
+                                            file.getFileName()
+                                                + "\n\nThis file holds no saved state of this amp.");
 }
 
 juce::String HolderExtension::stateToText (const juce::MemoryBlock& state)

@@ -32,7 +32,7 @@ InputMask maskOf (const juce::BigInteger& channels)
     return mask;
 }
 
-juce::String stereoKeyName (const juce::String& deviceName)
+juce::String stereoPickName (const juce::String& deviceName)
 {
     return deviceName + " (STEREO)";
 }
@@ -146,8 +146,8 @@ private:
     {
         for (int input = 0; input < inputCount; ++input)
         {
-            auto& shown = displayLevels[static_cast<std::size_t> (input)];
-            shown = std::max (shown * 0.85f, mixer.takeLevel (input));
+            auto& displayLevel = displayLevels[static_cast<std::size_t> (input)];
+            displayLevel = std::max (displayLevel * 0.85f, mixer.takeLevel (input));
         }
         refresh();
     }
@@ -190,12 +190,12 @@ private:
         {
             const auto* amp = processor();
             savePick (name, defaultMonoPick (active, amp == nullptr ? 0 : amp->inputChoice.load()));
-            savePick (stereoKeyName (name), defaultStereoPick (active));
+            savePick (stereoPickName (name), defaultStereoPick (active));
             ensureInputsActive (inputCount >= maxInputs ? ~InputMask { 0 } : (InputMask { 1 } << inputCount) - 1);
         }
 
         monoPick = savedPick (name).value_or (InputPick());
-        stereoPick = savedPick (stereoKeyName (name)).value_or (InputPick { InputPick::Mode::Stereo, 0, 1 });
+        stereoPick = savedPick (stereoPickName (name)).value_or (InputPick { InputPick::Mode::Stereo, 0, 1 });
     }
 
     /** Switches on the wanted inputs of the device. If it refuses, restores the previous ones and returns false. */
@@ -238,7 +238,7 @@ private:
         if (stereo)
         {
             stereoPick = { InputPick::Mode::Stereo, addSecond ? playing.first : input, addSecond ? input : second };
-            savePick (stereoKeyName (deviceName), stereoPick);
+            savePick (stereoPickName (deviceName), stereoPick);
         }
         else
         {
@@ -291,7 +291,7 @@ private:
     InputMask active = 0;
     InputPick monoPick;
     InputPick stereoPick { InputPick::Mode::Stereo, 0, 1 };
-    InputPick pick; // the pick that plays now
+    InputPick pick; // the one that is playing
     bool stereo = false;
     std::array<float, maxInputs> displayLevels {};
 };
@@ -304,10 +304,10 @@ void install()
         Picker::current = new Picker; // JUCE deletes it at shutdown, after the holder
 }
 
-int numPickedInputs (const juce::String& deviceName)
+int highestPickedInput (const juce::String& deviceName)
 {
     auto count = 0;
-    for (const auto& name : { deviceName, stereoKeyName (deviceName) })
+    for (const auto& name : { deviceName, stereoPickName (deviceName) })
         if (const auto pick = savedPick (name))
             count = std::max ({ count, pick->first + 1, pick->second + 1 });
     return count;
@@ -316,7 +316,7 @@ int numPickedInputs (const juce::String& deviceName)
 void copyPicks (const juce::String& oldName, const juce::String& newName)
 {
     for (const auto& [from, to] :
-         { std::pair { oldName, newName }, std::pair { stereoKeyName (oldName), stereoKeyName (newName) } })
+         { std::pair { oldName, newName }, std::pair { stereoPickName (oldName), stereoPickName (newName) } })
         if (const auto pick = savedPick (from); pick && ! savedPick (to))
             savePick (to, *pick);
 }

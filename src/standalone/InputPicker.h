@@ -30,7 +30,7 @@ namespace wrenamp::standaloneInputs
 void install();
 
 /** Returns the highest input number that the player has picked on a device, or 0. The first input is number 1. */
-int numPickedInputs (const juce::String& deviceName);
+int highestPickedInput (const juce::String& deviceName);
 
 /** Copies the stored picks of a device whose name has changed. Picks under the new name are kept. */
 void copyPicks (const juce::String& oldName, const juce::String& newName);

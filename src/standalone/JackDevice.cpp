@@ -48,9 +48,10 @@ juce::BigInteger channelsOf (const std::vector<bool>& connected)
 
 } // namespace
 
-JackDevice::JackDevice (std::shared_ptr<JackServer> serverToUse, Description known)
-    : AudioIODevice (known.output.name.isEmpty() ? known.input.name : known.output.name, "JACK"),
-      description (std::move (known)),
+JackDevice::JackDevice (std::shared_ptr<JackServer> serverToUse, Description deviceDescription)
+    : AudioIODevice (
+        deviceDescription.output.name.isEmpty() ? deviceDescription.input.name : deviceDescription.output.name, "JACK"),
+      description (std::move (deviceDescription)),
       server (std::move (serverToUse))
 {
     setup.rate = description.rate;
@@ -145,41 +146,41 @@ void JackDevice::timerCallback()
         return; // until then, the server still has the setup of the previous device
 
     stopTimer();
-    const auto now = server->setup();
+    const auto current = server->setup();
     if (callback == nullptr || ! server->isPlaying())
         return;
-    auto latest = withLostConnections (now);
-    if (latest == now)
+    auto latest = withLostConnections (current);
+    if (latest == current)
         removedPorts = removedAtChange;
     if (latest == setup)
         return;
 
-    auto* const player = callback;
+    auto* const previousCallback = callback;
     stop();
     setup = std::move (latest);
-    start (player);
+    start (previousCallback);
     description.onChange();
 }
 
-/** Adds the connections that were lost because a client has left the server. If there are others in their place, the
-    player has made them. */
-JackServer::Setup JackDevice::withLostConnections (JackServer::Setup now) const
+/** Adds the connections that were lost because a client has left the server. If other connections exist instead,
+    the player has made them. */
+JackServer::Setup JackDevice::withLostConnections (JackServer::Setup current) const
 {
     const auto addLost = [this] (const JackServer::Client& otherClient, const auto& before, auto& connected)
     {
         if (channelsOf (connected).isZero() && server->wereRemoved (otherClient.ports, removedPorts))
             connected = before;
     };
-    addLost (description.input, setup.inputs, now.inputs);
-    addLost (description.output, setup.outputs, now.outputs);
-    return now;
+    addLost (description.input, setup.inputs, current.inputs);
+    addLost (description.output, setup.outputs, current.outputs);
+    return current;
 }
 
 juce::String JackDevice::restoreConnections()
 {
-    const auto now = server->setup();
-    const auto before = withLostConnections (now);
-    if (isOpening() || before == now)
+    const auto current = server->setup();
+    const auto before = withLostConnections (current);
+    if (isOpening() || before == current)
     {
         attemptsWithOtherPorts = 0;
         return {};
@@ -190,9 +191,9 @@ juce::String JackDevice::restoreConnections()
     if (const auto hasOtherPorts = reconnecting.take (0ms))
         attemptsWithOtherPorts = *hasOtherPorts ? attemptsWithOtherPorts + 1 : 0;
     if (! reconnecting.isPending())
-        reconnecting.adopt (server->reconnect ({ lostPorts (description.input, before.inputs, now.inputs),
-                                                 lostPorts (description.output, before.outputs, now.outputs) }));
-    return before.inputs == now.inputs ? description.output.name : description.input.name;
+        reconnecting.adopt (server->reconnect ({ lostPorts (description.input, before.inputs, current.inputs),
+                                                 lostPorts (description.output, before.outputs, current.outputs) }));
+    return before.inputs == current.inputs ? description.output.name : description.input.name;
 }
 
 juce::BigInteger JackDevice::getActiveOutputChannels() const

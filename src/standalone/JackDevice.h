@@ -11,7 +11,7 @@ namespace wrenamp
 class JackDevice final : public juce::AudioIODevice, private juce::ChangeListener, private juce::Timer
 {
 public:
-    /** A client without a name means that this side is not used. */
+    /** A client without a name means that there is no input or no output. */
     struct Description
     {
         JackServer::Client input, output;
@@ -68,12 +68,13 @@ private:
     JackServer::Setup withLostConnections (JackServer::Setup) const;
 
     const std::shared_ptr<JackServer> server;
-    // Results of countRemovedPorts(). A removed port looks connected for a moment, so they are read at the last change.
-    int removedAtChange = 0;
-    int removedPorts = description.removedPorts; // when all connections last existed
-    std::future<JackServer::Start> opening;
+    // A port that has just been removed still looks connected for a moment. The result of countRemovedPorts() is
+    // therefore stored at each change on the server, before the connections are checked.
+    int removedAtChange = 0;                     // at the last change
+    int removedPorts = description.removedPorts; // at the last change after which all connections existed
+    std::future<JackServer::StartResult> opening;
     AsyncCall<bool> reconnecting;
-    int attemptsWithOtherPorts = 0; // in a row; a single one may have come between two ports that return
+    int attemptsWithOtherPorts = 0; // in a row; the first may only mean that the client has not created all ports yet
     bool isDeviceOpen = false;
     JackServer::Setup setup; // as the callback knows it, including connections that were lost because a client has left
     juce::AudioIODeviceCallback* callback = nullptr;

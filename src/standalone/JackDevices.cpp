@@ -19,10 +19,11 @@ juce::StringArray JackDevices::getDeviceNames (bool wantInputNames) const
 
 int JackDevices::getIndexOfDevice (juce::AudioIODevice* device, bool asInput) const
 {
-    const auto* known = dynamic_cast<JackDevice*> (device);
-    if (known == nullptr)
+    const auto* jackDevice = dynamic_cast<JackDevice*> (device);
+    if (jackDevice == nullptr)
         return -1;
-    return getDeviceNames (asInput).indexOf (asInput ? known->description.input.name : known->description.output.name);
+    const auto& description = jackDevice->description;
+    return getDeviceNames (asInput).indexOf (asInput ? description.input.name : description.output.name);
 }
 
 JackServer::Client JackDevices::clientNamed (const juce::String& name, bool asInput) const

@@ -73,19 +73,19 @@ auto JackServer::enqueue (Job job)
     auto isOver = std::make_shared<std::promise<void>>();
     std::packaged_task<decltype (job())()> task (
         [self = shared_from_this(),
-         before = std::exchange (lastJob, isOver->get_future().share()),
+         previousJob = std::exchange (lastJob, isOver->get_future().share()),
          isOver,
          job = std::move (job)]
         {
-            if (before.valid())
-                before.wait();
+            if (previousJob.valid())
+                previousJob.wait();
             blockBrokenPipeSignal();
             const juce::ScopeGuard next { [&] { isOver->set_value(); } };
             return job();
         });
-    auto answer = task.get_future();
+    auto result = task.get_future();
     std::thread (std::move (task)).detach();
-    return answer;
+    return result;
 }
 
 std::future<JackServer::ServerInfo> JackServer::readServerInfo()
@@ -98,7 +98,7 @@ std::future<JackServer::ServerInfo> JackServer::readServerInfo()
         });
 }
 
-std::future<JackServer::Start> JackServer::play (PortNames portNames)
+std::future<JackServer::StartResult> JackServer::play (PortNames portNames)
 {
     return enqueue (
         [this, portNames = std::move (portNames)]
@@ -197,10 +197,10 @@ void JackServer::openClient()
             return 0;
         },
         this);
-    // PipeWire 1.4 calls the previous callback only for clients that also have this one.
+    // PipeWire 1.4 calls the graph order callback only for clients that also have this one.
     jack.set_port_connect_callback (
         client, [] (jack_port_id_t, jack_port_id_t, int, void*) {}, nullptr);
-    // A client that leaves loses its connections first, then its ports. The server reports its end much later.
+    // A client that leaves loses its connections first, then its ports. The server reports much later that it has left.
     jack.set_port_registration_callback (
         client,
         [] (jack_port_id_t port, int isNew, void* self)
@@ -233,7 +233,7 @@ JackServer::ServerInfo JackServer::findOtherClients() const
     return found;
 }
 
-JackServer::Start JackServer::begin (const PortNames& portNames)
+JackServer::StartResult JackServer::begin (const PortNames& portNames)
 {
     end();
     if (client == nullptr || hasServerEnded.load (std::memory_order_relaxed))
@@ -259,15 +259,15 @@ JackServer::Start JackServer::begin (const PortNames& portNames)
     if (jack.activate (client) != 0)
         return { "JACK does not let the program play", {} };
 
-    auto now = connectPorts (portNames);
+    auto newSetup = connectPorts (portNames);
     measureLatency();
     {
         const std::scoped_lock lock (portsLock, setupLock);
-        latest = now;
+        latest = newSetup;
         isStarted.store (true, std::memory_order_relaxed);
     }
     sendChangeMessage();
-    return { {}, std::move (now) };
+    return { {}, std::move (newSetup) };
 }
 
 /** Connects our ports and returns the resulting setup. */
@@ -283,17 +283,17 @@ JackServer::Setup JackServer::connectPorts (const PortNames& portNames)
             noteRemoval (portName);
         return false; // perhaps another program uses the port exclusively; the player can connect another one
     };
-    Setup now { static_cast<double> (jack.get_sample_rate (client)),
-                static_cast<int> (jack.get_buffer_size (client)),
-                std::vector<bool> (inputs.size()),
-                std::vector<bool> (outputs.size()) };
+    Setup newSetup { static_cast<double> (jack.get_sample_rate (client)),
+                     static_cast<int> (jack.get_buffer_size (client)),
+                     std::vector<bool> (inputs.size()),
+                     std::vector<bool> (outputs.size()) };
     for (std::size_t i = 0; i < inputs.size(); ++i)
         if (const auto& portName = portNames.inputs[static_cast<int> (i)]; portName.isNotEmpty())
-            now.inputs[i] = connect (portName, portName.toRawUTF8(), jack.port_name (inputs[i]));
+            newSetup.inputs[i] = connect (portName, portName.toRawUTF8(), jack.port_name (inputs[i]));
     for (std::size_t i = 0; i < outputs.size(); ++i)
         if (const auto& portName = portNames.outputs[static_cast<int> (i)]; portName.isNotEmpty())
-            now.outputs[i] = connect (portName, jack.port_name (outputs[i]), portName.toRawUTF8());
-    return now;
+            newSetup.outputs[i] = connect (portName, jack.port_name (outputs[i]), portName.toRawUTF8());
+    return newSetup;
 }
 
 void JackServer::end()
@@ -327,14 +327,14 @@ void JackServer::noticeChange()
             connected.push_back (jack.port_connected (port) != 0);
         return connected;
     };
-    Setup now { static_cast<double> (jack.get_sample_rate (client)),
-                static_cast<int> (jack.get_buffer_size (client)),
-                connectionsOf (inputs),
-                connectionsOf (outputs) };
+    Setup newSetup { static_cast<double> (jack.get_sample_rate (client)),
+                     static_cast<int> (jack.get_buffer_size (client)),
+                     connectionsOf (inputs),
+                     connectionsOf (outputs) };
     measureLatency();
     {
         const std::scoped_lock innerLock (setupLock);
-        latest = std::move (now);
+        latest = std::move (newSetup);
     }
     sendChangeMessage();
 }
@@ -415,7 +415,7 @@ void JackServer::process (int numSamples)
             inputPointers.data(), numInputs, outputPointers.data(), numOutputs, numSamples, {});
 
     // Write to the ports only now. If we are late, the server plays what they contain: an old block is better than one
-    // that has not passed the limiter yet.
+    // that has not passed the limiter.
     std::size_t next = 0;
     for (std::size_t i = 0; i < outputs.size(); ++i)
     {

@@ -14,11 +14,11 @@
 namespace wrenamp
 {
 
-/** The program's client on the JACK server. Each server gets a new client, which is never closed: this can block the
-    JACK library for ever while other clients come and go, and PipeWire 1.4 crashes if the server has ended. When it is
-    not playing, the client is inactive and has no ports, so that other programs do not show it. All other calls of the
-    library can block for ever as well. They run one after the other on threads that no other thread has to wait for.
-    Sends a change message when the result of setup() may have changed. */
+/** The program's client on the JACK server. It is never closed: jack_client_close() can block for ever while other
+    clients come and go, and crashes in PipeWire 1.4 if the server has ended. A restarted server gets a new client. When
+    it is not playing, the client is inactive and has no ports, so that other programs do not show it. Other calls of
+    the library can block for ever as well, so they run one after the other on threads that no other thread has to wait
+    for. Sends a change message when the result of setup() may have changed. */
 class JackServer final : public juce::ChangeBroadcaster, public std::enable_shared_from_this<JackServer>
 {
 public:
@@ -47,7 +47,7 @@ public:
         bool operator== (const Setup&) const = default;
     };
 
-    /** The ports of other clients that ours are to be connected to. For an empty name, our port stays unconnected. */
+    /** The port of another client to connect each of our ports to. If the name is empty, ours stays unconnected. */
     struct PortNames
     {
         juce::StringArray inputs, outputs;
@@ -58,13 +58,13 @@ public:
     /** Finds the other clients and reads the server's settings. Opens our own client if necessary. */
     std::future<ServerInfo> readServerInfo();
 
-    struct Start
+    struct StartResult
     {
         juce::String problem; // empty on success
         Setup setup;          // with the connections that were made at the start
     };
 
-    std::future<Start> play (PortNames);
+    std::future<StartResult> play (PortNames);
     /** Restores the connections of a device that is playing. No-op while any of the requested ports is missing. Returns
         true if the other clients are there, but without some of these ports. */
     std::future<bool> reconnect (PortNames);
@@ -98,7 +98,7 @@ private:
 
     void openClient();
     ServerInfo findOtherClients() const;
-    Start begin (const PortNames&);
+    StartResult begin (const PortNames&);
     Setup connectPorts (const PortNames&);
     void end();
     void noticeChange();

@@ -5,7 +5,7 @@
 namespace wrenamp
 {
 
-/** The sound devices that the player has chosen. An empty name means that this side is switched off. */
+/** The sound devices that the player has chosen. An empty name means that there is no output or no input. */
 struct SoundChoice
 {
     juce::String type; // JUCE's type of the device: "ALSA" or "JACK"
@@ -17,7 +17,7 @@ struct SoundChoice
 /** The devices to open for a stored choice. */
 struct FoundChoice
 {
-    juce::String problem; // if this is not empty, no device may be opened
+    juce::String problem; // an error message; if it is not empty, no device may be opened
     SoundChoice choice;   // with the current names of the devices
 };
 

@@ -31,7 +31,8 @@ juce::String withAdvice (const juce::String& problem)
 }
 
 /** Returns why the guitar cannot be heard although the device plays, or an empty string. */
-juce::String findSilentSide (const juce::AudioIODevice& device, const juce::AudioDeviceManager::AudioDeviceSetup& setup)
+juce::String findReasonForSilence (const juce::AudioIODevice& device,
+                                   const juce::AudioDeviceManager::AudioDeviceSetup& setup)
 {
     const auto* alsaDevice = dynamic_cast<const AlsaDevice*> (&device);
     const auto isOff = [&] (const juce::String& name, const juce::BigInteger& channels)
@@ -40,7 +41,8 @@ juce::String findSilentSide (const juce::AudioIODevice& device, const juce::Audi
         return withAdvice ("No input is chosen");
     if (isOff (setup.outputDeviceName, setup.outputChannels))
         return withAdvice ("No output is chosen");
-    return alsaDevice == nullptr || alsaDevice->hasGuitar() ? "" : "The input is silent until its device is back";
+    return alsaDevice == nullptr || alsaDevice->hasGuitar() ? ""
+                                                            : "The input is silent until its device is back";
 }
 
 /** Returns true while a dialog is open. A new search would replace the device lists that the settings dialog uses. */
@@ -60,8 +62,8 @@ SoundConnection::SoundConnection (juce::StandalonePluginHolder& holderToConnect)
 {
     // Without a window, the message thread can wait longer. If the sound server does not answer, the program ends.
     const auto hasWindow = ! juce::Desktop::getInstance().getDisplays().displays.isEmpty();
-    auto alsa =
-        std::make_unique<AlsaDevices> (server.facts(), standaloneInputs::numPickedInputs, hasWindow ? 200ms : 5000ms);
+    auto alsa = std::make_unique<AlsaDevices> (
+        server.deviceInfo(), standaloneInputs::highestPickedInput, hasWindow ? 200ms : 5000ms);
     alsaDevices = alsa.get();
     holder.deviceManager.addAudioDeviceType (std::move (alsa));
     auto jack = std::make_unique<JackDevices>();
@@ -96,7 +98,7 @@ void SoundConnection::search()
     server does not answer. If the search takes long, the dialog shows the devices of the previous one. */
 bool SoundConnection::updateDeviceLists()
 {
-    server.facts()->areComplete.signal(); // the first search may still wait for this, if the server hangs
+    server.deviceInfo()->isComplete.signal(); // the first search may still wait for this, if the server hangs
     search();
     const auto isListed = alsaDevices->finishSearch (400ms) || ! alsaDevices->getDeviceNames (false).isEmpty();
     const std::chrono::milliseconds waited (juce::Time::getMillisecondCounter() - searchStart);
@@ -151,8 +153,8 @@ std::optional<SoundChoice> SoundConnection::getChoice() const
     return lastChoice;
 }
 
-/** Returns the device for a player who has never chosen one. JUCE would try all devices until one can be opened. If the
-    sound server has stopped, that is the computer's own microphone. */
+/** Returns the device for a player who has never chosen one. JUCE would open the first device that works: without a
+    sound server, the computer's own microphone. */
 std::optional<SoundChoice> SoundConnection::getDefault() const
 {
     if (! alsaDevices->getDeviceNames (false).isEmpty())
@@ -179,7 +181,8 @@ void SoundConnection::connect()
     auto problem = openChosen().upToFirstOccurrenceOf ("\n", false, false).trimCharactersAtEnd (".!");
     auto* device = manager.getCurrentAudioDevice();
     if (problem.isEmpty())
-        problem = device == nullptr ? "There is no sound device" : describeProblem (device->getName(), "does not play");
+        problem =
+            device == nullptr ? "There is no sound device" : describeProblem (device->getName(), "does not play");
     holder.soundProblem = device != nullptr && device->isPlaying() ? juce::String() : withAdvice (problem);
 }
 
@@ -199,22 +202,22 @@ juce::String SoundConnection::openChosen()
             return "JACK is not running";
         type = jackDevices;
     }
-    const auto [problem, present] = findChoice (*chosen, type->getDeviceNames (false), type->getDeviceNames (true));
+    const auto [problem, available] = findChoice (*chosen, type->getDeviceNames (false), type->getDeviceNames (true));
     if (problem.isNotEmpty())
         return problem;
     const auto hadChannels =
         ! lastSetup.inputChannels.isZero() || ! lastSetup.outputChannels.isZero(); // without any, JUCE opens no device
-    if (hadChannels && present == lastChoice && present.type == manager.getCurrentAudioDeviceType())
+    if (hadChannels && available == lastChoice && available.type == manager.getCurrentAudioDeviceType())
         return manager.setAudioDeviceSetup (lastSetup, false); // also restores the connections of a JACK device
 
     const auto stored = manager.createStateXml();
     auto setup = stored == nullptr ? juce::XmlElement ("DEVICESETUP") : *stored;
-    setup.setAttribute (typeKey, present.type);
-    setup.setAttribute (outputKey, present.output);
-    setup.setAttribute (inputKey, present.input);
-    if (present.input == defaultInputName)
-        usualInputs.update (server.facts()->inputs());
-    standaloneInputs::copyPicks (chosen->input, present.input);
+    setup.setAttribute (typeKey, available.type);
+    setup.setAttribute (outputKey, available.output);
+    setup.setAttribute (inputKey, available.input);
+    if (available.input == defaultInputName)
+        usualInputs.update (server.deviceInfo()->inputs());
+    standaloneInputs::copyPicks (chosen->input, available.input);
     return manager.initialise (neededInputs, neededOutputs, &setup, false);
 }
 
@@ -226,7 +229,7 @@ void SoundConnection::checkDevice()
     {
         storeSettings();
         const auto isChosenByDesktop = lastSetup.inputDeviceName == defaultInputName;
-        usualInputs.update (isChosenByDesktop ? server.facts()->inputs() : InputWatch::Inputs());
+        usualInputs.update (isChosenByDesktop ? server.deviceInfo()->inputs() : InputWatch::Inputs());
         silencesLeft = 8;         // four seconds: enough for all but the longest delay and reverb tails
         checksUntilReopening = 2; // a device that has stopped must be opened again, so do it soon
     }
@@ -253,7 +256,7 @@ void SoundConnection::storeSettings()
     lastSetup = manager.getAudioDeviceSetup();
     lastChoice =
         SoundChoice { manager.getCurrentAudioDeviceType(), lastSetup.outputDeviceName, lastSetup.inputDeviceName };
-    holder.saveAudioDeviceState(); // at once, because a crash or the end of the display leaves no time for it
+    holder.saveAudioDeviceState(); // now, because a crash or the loss of the display leaves no time for it
 }
 
 /** Plays half a second of silence into the amplifier, so that the level meters and the tuner do not freeze. */
@@ -270,7 +273,7 @@ void SoundConnection::playSilence()
         block.clear();
         amp.processBlock (block, noNotes);
     }
-    amp.meters.outputPeak.store (0.0f, std::memory_order_relaxed); // the tail of the last sound was not played
+    amp.meters.outputPeak.store (0.0f, std::memory_order_relaxed); // the device has not played this tail
 }
 
 /** Shows in the window why nothing can be heard. */
@@ -281,7 +284,7 @@ void SoundConnection::showProblem (DeviceState state)
     switch (state)
     {
     case DeviceState::Playing:
-        holder.soundProblem = device == nullptr ? juce::String() : findSilentSide (*device, lastSetup);
+        holder.soundProblem = device == nullptr ? juce::String() : findReasonForSilence (*device, lastSetup);
         break;
     case DeviceState::Silent:
         if (jackDevice == nullptr)

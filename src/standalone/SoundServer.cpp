@@ -14,11 +14,11 @@ namespace wrenamp
 class SoundServer::Listener
 {
 public:
-    explicit Listener (std::shared_ptr<SharedFacts> facts) : sharedFacts (std::move (facts)) {}
+    explicit Listener (std::shared_ptr<SharedInfo> info) : sharedInfo (std::move (info)) {}
 
     void run()
     {
-        while (! sharedFacts->isOver)
+        while (! sharedInfo->isOver)
         {
             const std::unique_ptr<pa_mainloop, decltype (&pa_mainloop_free)> newLoop (pa_mainloop_new(),
                                                                                       &pa_mainloop_free);
@@ -26,7 +26,7 @@ public:
             context = pa_context_new (pa_mainloop_get_api (loop), "WrenAmp");
             if (connect())
                 listen();
-            sharedFacts->areComplete.signal();
+            sharedInfo->isComplete.signal();
             pa_context_disconnect (context);
             pa_context_unref (context);
             std::this_thread::sleep_for (std::chrono::milliseconds (500));
@@ -47,7 +47,7 @@ private:
     {
         return pa_mainloop_prepare (loop, 100'000) >= 0 && pa_mainloop_poll (loop) >= 0
                && pa_mainloop_dispatch (loop) >= 0 && PA_CONTEXT_IS_GOOD (pa_context_get_state (context))
-               && ! sharedFacts->isOver;
+               && ! sharedInfo->isOver;
     }
 
     bool connect()
@@ -83,7 +83,7 @@ private:
     {
         // Our input was removed. The server may deliver another one at once, so mute until we know which one it is.
         if (event == (PA_SUBSCRIPTION_EVENT_SOURCE | PA_SUBSCRIPTION_EVENT_REMOVE) && index == deviceOf (ourInputs))
-            sharedFacts->givesGuitar = false;
+            sharedInfo->hasGuitar = false;
         isOutdated = true;
     }
 
@@ -98,7 +98,7 @@ private:
         return isConnected;
     }
 
-    /** Reads all clients, devices and streams of the server, and updates the facts. */
+    /** Reads all clients, devices and streams of the server, and updates the shared information. */
     bool readDevices()
     {
         isOutdated = false;
@@ -159,8 +159,8 @@ private:
                    [] (pa_context*, const pa_server_info* server, void* self)
                    {
                        if (server != nullptr)
-                           static_cast<Listener*> (self)->updateFacts (server->default_source_name,
-                                                                       server->default_sink_name);
+                           static_cast<Listener*> (self)->updateInfo (server->default_source_name,
+                                                                      server->default_sink_name);
                    },
                    this));
     }
@@ -193,13 +193,13 @@ private:
         return {};
     }
 
-    void updateFacts (const char* defaultSource, const char* defaultSink)
+    void updateInfo (const char* defaultSource, const char* defaultSink)
     {
         const auto source = find (sources, ourInputs, defaultSource);
         const auto sink = find (sinks, ourOutputs, defaultSink);
-        sharedFacts->rate = sink.rate;
-        sharedFacts->numInputs = source.numChannels;
-        sharedFacts->numOutputs = sink.numChannels;
+        sharedInfo->rate = sink.rate;
+        sharedInfo->numInputs = source.numChannels;
+        sharedInfo->numOutputs = sink.numChannels;
 
         InputWatch::Inputs inputs;
         for (const auto& [index, device] : sources)
@@ -207,16 +207,17 @@ private:
         inputs.current = source.name;
         inputs.isOwnSound =
             source.monitorOf != PA_INVALID_INDEX && (ourOutputs.empty() || source.monitorOf == deviceOf (ourOutputs));
-        if (sharedFacts->isAccepted.exchange (false))
+        if (sharedInfo->isAccepted.exchange (false))
             watch = {};
-        auto ifOpened = watch;
-        const auto isGuitar = (ourInputs.empty() ? ifOpened : watch).allows (inputs);
-        sharedFacts->givesGuitar = isGuitar;
-        sharedFacts->setInputs (isGuitar ? inputs : InputWatch::Inputs());
-        sharedFacts->areComplete.signal();
+        // Without an open stream, ask a copy: the watch itself must only remember inputs that we have used.
+        auto copyOfWatch = watch;
+        const auto isGuitar = (ourInputs.empty() ? copyOfWatch : watch).allows (inputs);
+        sharedInfo->hasGuitar = isGuitar;
+        sharedInfo->setInputs (isGuitar ? inputs : InputWatch::Inputs());
+        sharedInfo->isComplete.signal();
     }
 
-    const std::shared_ptr<SharedFacts> sharedFacts;
+    const std::shared_ptr<SharedInfo> sharedInfo;
     pa_mainloop* loop = nullptr;
     pa_context* context = nullptr;
     bool isOutdated = false;
@@ -226,14 +227,14 @@ private:
     InputWatch watch;
 };
 
-SoundServer::SoundServer() : sharedFacts (std::make_shared<SharedFacts>())
+SoundServer::SoundServer() : sharedInfo (std::make_shared<SharedInfo>())
 {
-    std::thread ([facts = sharedFacts] { Listener (facts).run(); }).detach();
+    std::thread ([info = sharedInfo] { Listener (info).run(); }).detach();
 }
 
 SoundServer::~SoundServer()
 {
-    sharedFacts->isOver = true;
+    sharedInfo->isOver = true;
 }
 
 } // namespace wrenamp

@@ -9,15 +9,15 @@
 namespace wrenamp
 {
 
-/** Reads from the desktop's sound server, PulseAudio or PipeWire, which devices our sound uses. A thread of its own
-    waits for the server. Without a server, all facts stay unknown. */
+/** Reads from the desktop's sound server, PulseAudio or PipeWire, which devices our streams use. A thread of its
+    own waits for the server. Without a server, the devices stay unknown. */
 class SoundServer
 {
 public:
     SoundServer();
     ~SoundServer();
 
-    struct Facts
+    struct DeviceInfo
     {
         // Properties of the devices that our streams use, or would use; 0 if unknown.
         std::atomic<int> rate { 0 };
@@ -25,9 +25,9 @@ public:
         std::atomic<int> numOutputs { 0 };
 
         /** False while the server delivers another input in place of the guitar. It must then be muted. */
-        std::atomic<bool> givesGuitar { true };
+        std::atomic<bool> hasGuitar { true };
 
-        juce::WaitableEvent areComplete { true }; // also signalled when it is useless to wait any longer
+        juce::WaitableEvent isComplete { true }; // also signalled if there is no server or it does not answer
 
         /** Returns the server's inputs. All names are empty while they are unknown or the input must be muted. */
         InputWatch::Inputs inputs() const
@@ -42,13 +42,13 @@ public:
     };
 
     /** Remains valid after this object is destroyed. */
-    std::shared_ptr<const Facts> facts() const { return sharedFacts; }
+    std::shared_ptr<const DeviceInfo> deviceInfo() const { return sharedInfo; }
 
     /** Call when the player has just chosen the current input. */
-    void acceptInput() noexcept { sharedFacts->isAccepted = true; }
+    void acceptInput() noexcept { sharedInfo->isAccepted = true; }
 
 private:
-    struct SharedFacts : Facts
+    struct SharedInfo : DeviceInfo
     {
         void setInputs (const InputWatch::Inputs& inputs)
         {
@@ -62,7 +62,7 @@ private:
 
     class Listener;
 
-    const std::shared_ptr<SharedFacts> sharedFacts;
+    const std::shared_ptr<SharedInfo> sharedInfo;
 };
 
 } // namespace wrenamp

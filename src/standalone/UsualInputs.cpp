@@ -8,8 +8,8 @@ namespace wrenamp
 namespace
 {
 
-constexpr auto usualKey = "usualInputs"; // one name per line
-constexpr auto standInKey = "standInIsMuted";
+constexpr auto usualKey = "usualInputs";      // one name per line
+constexpr auto standInKey = "standInIsMuted"; // set while this class mutes an input that is not a usual one
 
 } // namespace
 

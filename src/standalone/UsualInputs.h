@@ -7,9 +7,9 @@
 namespace wrenamp
 {
 
-/** Remembers which inputs the player uses when the desktop chooses the input. If none of them is connected when the
-    program starts, the desktop chooses another one, perhaps a microphone in front of the loudspeakers. That input is
-    muted until one of the usual ones is back. */
+/** Remembers which inputs the player has used with the default device, whose input the desktop chooses. If none of them
+    is connected when the program starts, the desktop chooses another one, perhaps a microphone in front of the
+    loudspeakers. That input is muted until one of the usual ones is connected again. */
 class UsualInputs
 {
 public:

@@ -55,7 +55,7 @@ TEST (AlsaDevice, PlaysSilenceWithoutACallback)
     const auto* const samples = reinterpret_cast<const float*> (bytes.getData());
     const auto* const end = samples + bytes.getSize() / sizeof (float);
     EXPECT_NE (std::find (samples, end, 0.5f), end);
-    EXPECT_EQ (*(end - 1), 0.0f) << "the last block sounds again and again";
+    EXPECT_EQ (*(end - 1), 0.0f) << "the device repeats the last block";
 }
 
 TEST (AlsaDevice, RestartsAfterAnXrunOnACardThatNeedsTwoBlocks)

@@ -12,7 +12,7 @@ namespace
 {
 
 snd_pcm_uframes_t packet = 0;
-int looksUntilGap = 0;
+int readsUntilUnderrun = 0;
 
 snd_pcm_uframes_t queued (const snd_pcm_ioplug_t& card)
 {
@@ -29,12 +29,12 @@ int stop (snd_pcm_ioplug_t*)
     return 0;
 }
 
-snd_pcm_sframes_t move (snd_pcm_ioplug_t* card)
+snd_pcm_sframes_t readPosition (snd_pcm_ioplug_t* card)
 {
-    if (card->state == SND_PCM_STATE_RUNNING && --looksUntilGap == 0)
+    if (card->state == SND_PCM_STATE_RUNNING && --readsUntilUnderrun == 0)
         return -EPIPE; // underrun
-    const auto moves = card->state == SND_PCM_STATE_RUNNING && queued (*card) > packet;
-    return static_cast<snd_pcm_sframes_t> ((card->hw_ptr + (moves ? packet : 0)) % card->buffer_size);
+    const auto isPlaying = card->state == SND_PCM_STATE_RUNNING && queued (*card) > packet;
+    return static_cast<snd_pcm_sframes_t> ((card->hw_ptr + (isPlaying ? packet : 0)) % card->buffer_size);
 }
 
 int close (snd_pcm_ioplug_t* card)
@@ -49,7 +49,7 @@ int close (snd_pcm_ioplug_t* card)
 void plugInFakeCard (long samplesInPacket)
 {
     packet = static_cast<snd_pcm_uframes_t> (samplesInPacket);
-    looksUntilGap = 20;
+    readsUntilUnderrun = 20;
 
     Dl_info thisLibrary {};
     dladdr (reinterpret_cast<void*> (&plugInFakeCard), &thisLibrary);
@@ -67,7 +67,7 @@ extern "C"
     {
         std::ignore = std::tie (root, conf); // it has no settings
         static constexpr snd_pcm_ioplug_callback_t callbacks {
-            .start = start, .stop = stop, .pointer = move, .close = close
+            .start = start, .stop = stop, .pointer = readPosition, .close = close
         };
         auto* const card = new snd_pcm_ioplug_t {};
         card->version = SND_PCM_IOPLUG_VERSION;

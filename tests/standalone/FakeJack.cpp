@@ -32,7 +32,7 @@ namespace
 {
 
 std::mutex serverLock;
-std::condition_variable wentOn;
+std::condition_variable resumed;
 bool isRunning = false;
 bool hangs = false;
 _jack_client onlyClient;
@@ -61,7 +61,7 @@ void reportConnections()
 void waitForServer()
 {
     std::unique_lock lock (serverLock);
-    wentOn.wait (lock, [] { return ! hangs; });
+    resumed.wait (lock, [] { return ! hangs; });
 }
 
 } // namespace
@@ -133,11 +133,11 @@ void hang()
     hangs = true;
 }
 
-void goOn()
+void resume()
 {
     const std::scoped_lock lock (serverLock);
     hangs = false;
-    wentOn.notify_all();
+    resumed.notify_all();
 }
 
 } // namespace fakejack

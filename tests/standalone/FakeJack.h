@@ -31,8 +31,8 @@ void play (unsigned int numSamples);
 /** Returns the first sample in the buffer of the program's first output port. */
 float firstSample();
 
-/** Blocks all calls that wait for the server, until goOn(). */
+/** Blocks all calls that wait for the server, until resume(). */
 void hang();
-void goOn();
+void resume();
 
 } // namespace fakejack

@@ -98,8 +98,8 @@ protected:
 
         std::vector<float> channels;
         const auto& buffer = program->holder->pickedInputBuffer;
-        for (int lane = 0; lane < buffer.getNumChannels(); ++lane)
-            channels.push_back (buffer.getMagnitude (lane, 0, buffer.getNumSamples()));
+        for (int channel = 0; channel < buffer.getNumChannels(); ++channel)
+            channels.push_back (buffer.getMagnitude (channel, 0, buffer.getNumSamples()));
         return channels;
     }
 
@@ -165,8 +165,8 @@ TEST_F (InputPickerTest, ReplacesAnInvalidSavedInput)
 
     plugIn ("Seen");
     EXPECT_EQ (saved ("Seen"), "4");
-    EXPECT_EQ (device()->getActiveInputChannels().toString (2), "11") << "a known interface stays as it was set up";
-    EXPECT_EQ (heading(), "IN  IN 1") << "input 4 is off";
+    EXPECT_EQ (device()->getActiveInputChannels().toString (2), "11") << "a known interface keeps its active inputs";
+    EXPECT_EQ (heading(), "IN  IN 1") << "input 4 is not active";
 }
 
 TEST_F (InputPickerTest, KeepsTheInputsOfARenamedDevice)
@@ -176,7 +176,7 @@ TEST_F (InputPickerTest, KeepsTheInputsOfARenamedDevice)
     program->settings.setValue ("inputOf Latter (STEREO)", "1/2");
     copyPicks ("Former", "Latter");
     EXPECT_EQ (saved ("Latter"), "3+4");
-    EXPECT_EQ (saved ("Latter (STEREO)"), "1/2") << "picked since then";
+    EXPECT_EQ (saved ("Latter (STEREO)"), "1/2") << "a pick under the new name is kept";
 }
 
 TEST_F (InputPickerTest, ClickSelectsAnInputAndShiftClickAddsASecond)
@@ -192,7 +192,7 @@ TEST_F (InputPickerTest, ClickSelectsAnInputAndShiftClickAddsASecond)
     EXPECT_EQ (heading(), "IN  IN 3 + IN 5");
 
     click (3, shift);
-    EXPECT_EQ (saved ("Clicked"), "3") << "an input is no second to itself";
+    EXPECT_EQ (saved ("Clicked"), "3") << "the same input cannot be picked twice";
 
     playInStereo (true);
     ASSERT_TRUE (dispatchMessagesUntil ([] { return heading() == "IN  IN 1, IN 2"; }));
@@ -220,7 +220,7 @@ TEST_F (InputPickerTest, KeepsTheInputWhenTheInterfaceRejectsAnother)
     EXPECT_EQ (playAndGetPeaks ({ 0, 0.5f, 0, 0, 0, 0, 0, 0 }), (std::vector { 0.5f, 0.5f }));
 
     click (4);
-    EXPECT_EQ (saved ("Picky"), "4") << "the others can still be had";
+    EXPECT_EQ (saved ("Picky"), "4") << "the other inputs can still be picked";
 }
 
 TEST_F (InputPickerTest, ReturnsToStereoAfterAMonoInterface)

@@ -20,7 +20,7 @@ TEST (InputWatch, MutesTheSubstituteForAnUnpluggedInput)
     };
     const auto speakers = "speakers.monitor"; // a recording of our own output
 
-    const std::vector<std::vector<Step>> days {
+    const std::vector<std::vector<Step>> scenarios {
         { { "the interface plays", { "guitar", "microphone", speakers }, "guitar", true },
           { "it is unplugged", { "microphone", speakers }, "microphone", false },
           { "nothing has changed", { "microphone", speakers }, "microphone", false },
@@ -34,10 +34,10 @@ TEST (InputWatch, MutesTheSubstituteForAnUnpluggedInput)
           { "the player picks the speakers", { "guitar", speakers }, speakers, false } },
     };
 
-    for (const auto& day : days)
+    for (const auto& scenario : scenarios)
     {
         InputWatch watch;
-        for (const auto& [what, plugged, current, isUnmuted] : day)
+        for (const auto& [what, plugged, current, isUnmuted] : scenario)
             EXPECT_EQ (watch.allows ({ plugged, current, juce::String (current) == speakers }), isUnmuted) << what;
     }
 }

@@ -17,17 +17,17 @@ struct Listener final : juce::AudioIODeviceCallback
 {
     void audioDeviceAboutToStart (juce::AudioIODevice* device) override
     {
-        promised = device->getActiveInputChannels().countNumberOfSetBits();
+        announcedInputs = device->getActiveInputChannels().countNumberOfSetBits();
     }
     void audioDeviceStopped() override {}
     void audioDeviceIOCallbackWithContext (
         const float* const*, int numInputs, float* const*, int, int, const juce::AudioIODeviceCallbackContext&) override
     {
-        heard = numInputs;
+        deliveredInputs = numInputs;
     }
 
-    int promised = 0;
-    int heard = 0;
+    int announcedInputs = 0;
+    int deliveredInputs = 0;
 };
 
 class JackDeviceTest : public testing::Test
@@ -56,33 +56,33 @@ protected:
 TEST_F (JackDeviceTest, DeliversNoInputBeforeItsPortsExist)
 {
     fakejack::run ({ "small:1", "large:1", "large:2", "large:3" });
-    const auto neighbours = server->readServerInfo().get().inputs;
+    const auto clients = server->readServerInfo().get().inputs;
     Listener listener;
     std::unique_ptr<JackDevice> device;
     const auto choose = [&] (std::size_t input)
     {
         device.reset();
-        device = std::make_unique<JackDevice> (server,
-                                               JackDevice::Description { neighbours[input], {}, 48000.0, 64, [] {} });
+        device =
+            std::make_unique<JackDevice> (server, JackDevice::Description { clients[input], {}, 48000.0, 64, [] {} });
         EXPECT_EQ (device->open (7, 0, 0.0, 0), juce::String());
         device->start (&listener);
-        listener.heard = 0;
+        listener.deliveredInputs = 0;
         fakejack::play (64);
     };
 
     choose (0);
-    EXPECT_EQ (listener.heard, 1);
+    EXPECT_EQ (listener.deliveredInputs, 1);
 
     fakejack::hang();
-    const auto question = server->readServerInfo(); // blocks, and so do all later jobs
+    const auto blockedJob = server->readServerInfo(); // blocks, and so do all later jobs
     choose (1);
-    EXPECT_EQ (listener.promised, 3);
-    EXPECT_EQ (listener.heard, 0) << "the old port, which is still there";
+    EXPECT_EQ (listener.announcedInputs, 3);
+    EXPECT_EQ (listener.deliveredInputs, 0) << "the port of the previous device still exists";
 
-    fakejack::goOn();
+    fakejack::resume();
     ASSERT_TRUE (dispatchMessagesUntil ([&] { return ! device->isOpening(); }));
     fakejack::play (64);
-    EXPECT_EQ (listener.heard, 3);
+    EXPECT_EQ (listener.deliveredInputs, 3);
 }
 
 TEST_F (JackDeviceTest, RestoresLostConnectionsButNotRemovedOnes)
@@ -110,12 +110,12 @@ TEST_F (JackDeviceTest, RestoresLostConnectionsButNotRemovedOnes)
         EXPECT_EQ (device.restoreConnections(), juce::String ("solo"));
         EXPECT_TRUE (dispatchMessagesUntil ([&] { return device.restoreConnections().isEmpty(); }));
         waitForDevice();
-        EXPECT_EQ (listener.promised, 1);
+        EXPECT_EQ (listener.announcedInputs, 1);
 
         fakejack::disconnect ("WrenAmp:in_1");
         waitForDevice();
         EXPECT_EQ (device.restoreConnections(), juce::String());
-        EXPECT_EQ (listener.promised, 0);
+        EXPECT_EQ (listener.announcedInputs, 0);
     }
 }
 
@@ -151,7 +151,7 @@ TEST_F (JackDeviceTest, ReturningInterfaceKeepsConnectionsThatThePlayerHasChange
 }
 
 /** Processes the sound in the output buffer itself, as the amplifier does. */
-struct Worker final : juce::AudioIODeviceCallback
+struct InPlaceProcessor final : juce::AudioIODeviceCallback
 {
     void audioDeviceAboutToStart (juce::AudioIODevice*) override {}
     void audioDeviceStopped() override {}
@@ -159,23 +159,23 @@ struct Worker final : juce::AudioIODeviceCallback
         const float* const*, int, float* const* outputs, int, int, const juce::AudioIODeviceCallbackContext&) override
     {
         outputs[0][0] = 10.0f; // far too loud, as it is before the limiter
-        playedMeanwhile = fakejack::firstSample();
+        outputDuringCallback = fakejack::firstSample();
         outputs[0][0] = 0.5f;
     }
 
-    float playedMeanwhile = 0.0f;
+    float outputDuringCallback = 0.0f;
 };
 
 TEST_F (JackDeviceTest, OutputsOnlyFinishedBlocks)
 {
     fakejack::run ({}, { "speakers:1" });
-    Worker worker;
+    InPlaceProcessor processor;
     JackDevice device (server, { {}, server->readServerInfo().get().outputs.front(), 48000.0, 64, [] {} });
     ASSERT_EQ (device.open (0, 1, 0.0, 0), juce::String());
-    device.start (&worker);
+    device.start (&processor);
 
     fakejack::play (64);
-    EXPECT_EQ (worker.playedMeanwhile, 0.0f);
+    EXPECT_EQ (processor.outputDuringCallback, 0.0f);
     EXPECT_EQ (fakejack::firstSample(), 0.5f);
 }
 

@@ -34,14 +34,14 @@ TEST (SoundChoice, OpensOnlyTheChosenDevices)
         { "only its output", { "ALSA", usb, "Mic" }, unplugged (outputs), inputs, gone },
         { "no input", { "ALSA", usb, "" }, outputs, inputs, "", { "ALSA", usb, "" } },
         { "no output", { "ALSA", "", usb }, outputs, inputs, "", { "ALSA", "", usb } },
-        { "neither", { "ALSA", "", "" }, outputs, inputs, "No sound device is chosen" },
+        { "no input and no output", { "ALSA", "", "" }, outputs, inputs, "No sound device is chosen" },
         { "default",
           { "ALSA", pulse, pipewire },
           outputs,
           inputs,
           "",
           { "ALSA", defaultOutputName, defaultInputName } },
-        { "default of the player's own",
+        { "default device from ~/.asoundrc",
           { "ALSA", "default", "" },
           outputs,
           inputs,
@@ -49,7 +49,7 @@ TEST (SoundChoice, OpensOnlyTheChosenDevices)
           { "ALSA", defaultOutputName, "" } },
         { "default is gone", { "ALSA", pulse, "" }, { usb }, { usb }, "The device \"" + pulse + "\" is not there" },
         { "JACK", { "JACK", "system", "system" }, { "system" }, { "system" }, "", { "JACK", "system", "system" } },
-        { "its client is gone", { "JACK", "Solo USB", "" }, { "system" }, { "system" }, gone },
+        { "missing JACK client", { "JACK", "Solo USB", "" }, { "system" }, { "system" }, gone },
     };
 
     for (const auto& [what, chosen, out, in, problem, opened] : cases)

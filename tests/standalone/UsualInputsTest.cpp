@@ -23,36 +23,40 @@ TEST (UsualInputs, MuteAnUnknownInputAtStartUntilAKnownOneReturns)
     };
     constexpr auto start = true;
 
-    const std::vector<std::vector<Step>> lives {
+    const std::vector<std::vector<Step>> scenarios {
         { { "the first start is muted", { "microphone" }, "microphone", true, start },
-          { "tried out without an interface", { "microphone" }, "microphone", false, false, false },
-          { "with the interface", { "guitar", "microphone" }, "guitar", false, start },
-          { "without it", { "microphone" }, "microphone", true, start },
-          { "it is there, but the desktop gives another", { "guitar", "microphone" }, "microphone", true, start },
-          { "now it gives the usual one", { "guitar", "microphone" }, "guitar", false },
-          { "the player picks another on the desktop", { "guitar", "microphone" }, "microphone", false } },
-        { { "the interface at home", { "guitar", "microphone" }, "guitar", false, start, false },
-          { "the studio's", { "studio", "microphone" }, "studio", true, start },
-          { "is wanted", { "studio", "microphone" }, "studio", false, false, false },
-          { "from now on each of them is", { "guitar", "microphone" }, "guitar", false, start },
-          { "as often as they change", { "studio", "microphone" }, "studio", false, start },
-          { "muted by hand", { "studio", "microphone" }, "studio", true, false, true } },
-        { { "the interface", { "guitar", "microphone" }, "guitar", false, start, false },
-          { "muted by hand", { "guitar", "microphone" }, "guitar", true, false, true },
-          { "without it", { "microphone" }, "microphone", true, start },
-          { "it stays muted by hand", { "guitar", "microphone" }, "guitar", true } },
-        { { "the interface", { "guitar" }, "guitar", false, start, false },
-          { "the server is not ready", {}, "", false, start },
-          { "its cards come one by one", { "microphone" }, "microphone", true },
-          { "the last one as well", { "guitar", "microphone" }, "guitar", false } },
+          { "the player unmutes the microphone", { "microphone" }, "microphone", false, false, false },
+          { "started with the interface", { "guitar", "microphone" }, "guitar", false, start },
+          { "started without it", { "microphone" }, "microphone", true, start },
+          { "the interface is back, but the desktop uses the microphone",
+            { "guitar", "microphone" },
+            "microphone",
+            true,
+            start },
+          { "the desktop uses the interface", { "guitar", "microphone" }, "guitar", false },
+          { "the player chooses the microphone on the desktop", { "guitar", "microphone" }, "microphone", false } },
+        { { "the player uses an interface", { "guitar", "microphone" }, "guitar", false, start, false },
+          { "started with an unknown interface", { "studio", "microphone" }, "studio", true, start },
+          { "the player unmutes it", { "studio", "microphone" }, "studio", false, false, false },
+          { "the first interface is still a usual input", { "guitar", "microphone" }, "guitar", false, start },
+          { "and so is the second one", { "studio", "microphone" }, "studio", false, start },
+          { "the player mutes the input", { "studio", "microphone" }, "studio", true, false, true } },
+        { { "the player uses the interface", { "guitar", "microphone" }, "guitar", false, start, false },
+          { "the player mutes the input", { "guitar", "microphone" }, "guitar", true, false, true },
+          { "started without it", { "microphone" }, "microphone", true, start },
+          { "the player's choice is kept", { "guitar", "microphone" }, "guitar", true } },
+        { { "the player uses the interface", { "guitar" }, "guitar", false, start, false },
+          { "the sound server has no inputs yet", {}, "", false, start },
+          { "it lists the microphone first", { "microphone" }, "microphone", true },
+          { "then the interface", { "guitar", "microphone" }, "guitar", false } },
     };
 
-    for (const auto& life : lives)
+    for (const auto& scenario : scenarios)
     {
         juce::PropertySet settings;
         juce::Value isMuted { true };
         std::optional<UsualInputs> usual;
-        for (const auto& [what, plugged, current, mustBeMuted, isStart, playersChoice] : life)
+        for (const auto& [what, plugged, current, mustBeMuted, isStart, playersChoice] : scenario)
         {
             if (isStart)
                 usual.emplace (settings, isMuted);
