@@ -11,7 +11,7 @@ function(derive_holder source destination)
         string(LENGTH "${rest}" rest_length)
         math(EXPR removed "${text_length} - ${rest_length}")
         if(NOT removed EQUAL old_length)
-            message(FATAL_ERROR "${source} should hold this exactly once:\n${old}")
+            message(FATAL_ERROR "${source} must contain this text exactly once:\n${old}")
         endif()
         string(REPLACE "${old}" "${new}" text "${text}")
         set(text "${text}" PARENT_SCOPE)
@@ -50,7 +50,7 @@ function(derive_holder source destination)
 
     void saveAudioDeviceState()]])
 
-    # Before openSound(), the device manager has no settings to save. Keep the stored ones.
+    # Before openSound(), the device manager has no settings to save. Keep those in the settings file.
     insert_after([[
             auto xml = deviceManager.createStateXml();]] [[
             if (xml == nullptr)

@@ -15,25 +15,25 @@ void AutoSaver::watch (juce::StandalonePluginHolder& holder)
 void AutoSaver::markDefaults (const AmpProcessor& amp)
 {
     const auto& workspace = amp.workspace;
-    if (wasTouched || ! workspace.isSettled()) // a change gets its undo step a little later
+    if (hasPlayerChanges || ! workspace.isSettled()) // wait until the last change has its undo step
         return;
 
     const auto& desktop = juce::Desktop::getInstance();
-    const auto wasHandled = desktop.getMouseButtonClickCounter() > 0 || desktop.getMouseWheelMoveCounter() > 0
-                            || juce::ModalComponentManager::getInstance()->getNumModalComponents() > 0;
+    const auto wasWindowUsed = desktop.getMouseButtonClickCounter() > 0 || desktop.getMouseWheelMoveCounter() > 0
+                               || juce::ModalComponentManager::getInstance()->getNumModalComponents() > 0;
     // Before everything is loaded, ignore clicks: they may only have brought the window to the front.
-    wasTouched = workspace.isModified() || ! workspace.getHistory (workspace.getActive()).undo.empty()
-                 || (isSoundReady && wasHandled);
-    if (wasTouched)
+    hasPlayerChanges = workspace.isModified() || ! workspace.getHistory (workspace.getActive()).undo.empty()
+                       || (isStateLoaded && wasWindowUsed);
+    if (hasPlayerChanges)
         return;
 
     auto& holder = *juce::StandalonePluginHolder::getInstance();
-    // The holder saves the audio settings again at the end. If they were first stored then, they would count as a
-    // change by the player.
+    // The holder also saves the audio settings when the program ends. Settings that are new at that time would count as
+    // a change by the player.
     holder.saveAudioDeviceState();
-    if (! isSoundReady && amp.isIdle())
+    if (! isStateLoaded && amp.isIdle())
     {
-        isSoundReady = true;
+        isStateLoaded = true;
         holder.savePluginState();
     }
     settings.treatChangesAsDefaults();
@@ -41,8 +41,8 @@ void AutoSaver::markDefaults (const AmpProcessor& amp)
 
 void AutoSaver::audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails& details)
 {
-    if (details.nonParameterStateChanged && ! isTimerRunning()) // no restart: steady changes would delay the save
-        startTimer (1000);
+    if (details.nonParameterStateChanged && ! isTimerRunning())
+        startTimer (1000); // not restarted by later changes, which could delay the save for minutes
 }
 
 void AutoSaver::timerCallback()

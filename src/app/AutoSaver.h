@@ -31,8 +31,8 @@ private:
 
     platform::SafePropertiesFile& settings;
     juce::Value isMuted;
-    bool isSoundReady = false;
-    bool wasTouched = false;
+    bool isStateLoaded = false;
+    bool hasPlayerChanges = false;
 };
 
 } // namespace wrenamp

@@ -46,7 +46,7 @@ juce::Image makeIcon()
     return icon;
 }
 
-constexpr auto soundKey = "filterState"; // StandalonePluginHolder stores the processor's state under this key
+constexpr auto stateKey = "filterState"; // StandalonePluginHolder stores the processor's state under this key
 
 /** Returns true if the amplifier can load a stored state. StandalonePluginHolder does not check it, and would allocate
     any size that the text claims. */
@@ -97,7 +97,7 @@ public:
             setTopLeftPosition (getBounds().constrainedWithin (display->userArea).getPosition());
     }
 
-    bool wasSeen = false;
+    bool wasPainted = false;
 
     /** Returns true if the window fills the display, apart from the desktop's bars. */
     bool fillsDisplay() const
@@ -128,22 +128,22 @@ public:
                               "stay.")
                 .withButton ("Reset")
                 .withButton ("Cancel");
-        const auto choose = [this] (int answer)
+        const auto onButton = [this] (int button)
         {
-            if (answer != 1)
+            if (button != 1)
                 return;
             fadeOut();
             resetToDefaultState();
             autoSaver.watch (*pluginHolder);
         };
-        juce::AlertWindow::showAsync (options, whileAlive (*this, choose));
+        juce::AlertWindow::showAsync (options, whileAlive (*this, onButton));
     }
 
 private:
-    void paintOverChildren (juce::Graphics&) override { wasSeen = true; }
+    void paintOverChildren (juce::Graphics&) override { wasPainted = true; }
 
     AutoSaver& autoSaver;
-    ShowingTimer input { *this, 30, [] { platform::handlePendingX11Events(); } };
+    ShowingTimer eventTimer { *this, 30, [] { platform::handlePendingX11Events(); } };
 };
 
 class StandaloneApp final : public juce::JUCEApplication, private juce::Timer
@@ -179,10 +179,10 @@ public:
         settingsLock = std::make_unique<juce::InterProcessLock> (
             platform::perUserLockName ("mossgate.standalone." + juce::String (ownFile.getFullPathName().hashCode64())));
         settingsFile = std::make_unique<platform::SafePropertiesFile> (ownFile, settingsLock.get());
-        if (const auto setup = settingsFile->getValue (soundKey); setup.isNotEmpty() && ! isLoadableState (setup))
+        if (const auto state = settingsFile->getValue (stateKey); state.isNotEmpty() && ! isLoadableState (state))
         {
             platform::backUpDamagedFile (ownFile);
-            settingsFile->removeValue (soundKey);
+            settingsFile->removeValue (stateKey);
         }
         autoSaver.emplace (*settingsFile);
 
@@ -224,9 +224,9 @@ public:
         fadeOut();
         sound.reset();
         pluginHolder.reset();
-        const auto wasFull = mainWindow != nullptr && mainWindow->fillsDisplay();
+        const auto filledDisplay = mainWindow != nullptr && mainWindow->fillsDisplay();
         mainWindow.reset();
-        if (wasFull) // the next start uses the normal size, which should be centred
+        if (filledDisplay) // the next start uses the normal size, which should be centred
             for (const auto* key : { "windowX", "windowY" })
                 settingsFile->removeValue (key);
         // Animations that are still running would outlive the connection to the X11 display.
@@ -239,8 +239,8 @@ public:
     {
         juce::Component::unfocusAllComponents(); // applies a value that is still being typed
         if (save())
-            isLossKnown = false;
-        else if (! std::exchange (isLossKnown, true))
+            isFailureReported = false;
+        else if (! std::exchange (isFailureReported, true))
         {
             showMessage ("Not saved",
                          "The sound and the settings could not be written to this folder:\n"
@@ -253,8 +253,8 @@ public:
         const auto hadDialogs = juce::ModalComponentManager::getInstance()->cancelAllModalComponents();
         constexpr int maxWaits = 20; // two seconds to render the cabinet that was chosen last
         const auto* amp = findAmp();
-        const auto lacksCabinet = amp != nullptr && amp->cabinetSync.isChoosing() && ++waitsForCabinet <= maxWaits;
-        if (! hadDialogs && ! lacksCabinet)
+        const auto isCabinetPending = amp != nullptr && amp->cabinetSync.isChoosing() && ++waitsForCabinet <= maxWaits;
+        if (! hadDialogs && ! isCabinetPending)
         {
             quit();
             return;
@@ -296,7 +296,7 @@ private:
         autoSaver->markDefaults (*findAmp());
 
         // Wait for the first paint, but not longer than a second: a window that starts minimised is never painted.
-        if (sound == nullptr && (mainWindow->wasSeen || ++ticksUnseen == 10))
+        if (sound == nullptr && (mainWindow->wasPainted || ++ticksUnpainted == 10))
             connectSound();
         if (sound != nullptr)
             reportDamagedFiles();
@@ -345,9 +345,9 @@ private:
     std::unique_ptr<MainWindow> mainWindow;
     std::unique_ptr<juce::StandalonePluginHolder> pluginHolder; // used without a display; else the window owns it
     std::unique_ptr<SoundConnection> sound;
-    int ticksUnseen = 0;
+    int ticksUnpainted = 0;
     int waitsForCabinet = 0;
-    bool isLossKnown = false; // the player has been told that the settings cannot be saved
+    bool isFailureReported = false; // a message has told the player that saving failed
 };
 
 } // namespace

@@ -3,7 +3,7 @@
 //   wrenamp-soundcheck blocks SAMPLES          sets the block size of the JACK server
 //   wrenamp-soundcheck listen                  plays a tone into the program and waits until it comes back amplified
 //   wrenamp-soundcheck listen CABLE SPEAKERS   the same through two devices of a desktop's sound server
-//   wrenamp-soundcheck meet PORT               like listen, from a port of this name that the program must connect to
+//   wrenamp-soundcheck offer PORT              like listen, but waits until the program itself connects to this port
 //   wrenamp-soundcheck silence SPEAKERS        waits until these speakers are silent
 //   wrenamp-soundcheck get SETTINGS PARAMETER  prints a parameter's value from a settings file
 //   wrenamp-soundcheck set SETTINGS PARAMETER VALUE
@@ -39,8 +39,8 @@ public:
         {
             // The amplifier adds overtones to the sine. A direct connection adds none.
             const auto length = static_cast<float> (position);
-            const auto alone = 2.0f * std::norm (fundamental) / length;
-            isAmplified = power / length > 1.0e-5f && alone / power < 0.95f;
+            const auto fundamentalPower = 2.0f * std::norm (fundamental) / length;
+            isAmplified = power / length > 1.0e-5f && fundamentalPower / power < 0.95f;
             position = 0;
             power = 0.0f;
             fundamental = 0.0f;
@@ -76,7 +76,7 @@ public:
         output = jack_port_register (client, source, JACK_DEFAULT_AUDIO_TYPE, JackPortIsOutput, 0);
         input = jack_port_register (client, "input", JACK_DEFAULT_AUDIO_TYPE, JackPortIsInput, 0);
         jack_set_process_callback (client, process, this);
-        jack_set_client_registration_callback (client, watchOthers, this);
+        jack_set_client_registration_callback (client, watchClients, this);
         return jack_activate (client) == 0;
     }
 
@@ -104,9 +104,9 @@ public:
     }
 
 private:
-    static void watchOthers (const char* name, int hasCome, void* self)
+    static void watchClients (const char* name, int isRegistered, void* self)
     {
-        if (hasCome == 0 && juce::String (name) != "listener")
+        if (isRegistered == 0 && juce::String (name) != "listener")
             static_cast<Listener*> (self)->hasClientLeft = true;
     }
 
@@ -246,7 +246,7 @@ int main (int argc, char** argv)
         Listener listener;
         return listener.connect() && listener.setBlocks (arguments[1].getIntValue()) ? 0 : 1;
     }
-    if (arguments[0] == "listen" || arguments[0] == "meet")
+    if (arguments[0] == "listen" || arguments[0] == "offer")
     {
         const auto mustConnect = arguments[0] == "listen";
         Listener listener;

@@ -45,7 +45,7 @@ startPipewire() {
     server+=($!)
     waitFor pactl info
 }
-# The session manager adds the devices and connects them to the programs.
+# Starts PipeWire's session manager, which connects programs to devices. Then adds the devices.
 startManager() {
     run wireplumber
     server+=($!)
@@ -78,7 +78,7 @@ hearGuitar() {
 }
 
 printf '%s\n' '</usr/share/alsa/alsa.conf>' "pcm.!default { type ${3%audio} }" >"$ALSA_CONFIG_PATH"
-openInput
+unmuteInput
 
 if [[ $3 == pipewire ]]; then
     run dbus-daemon --session --address="$DBUS_SESSION_BUS_ADDRESS" --nofork --nopidfile
@@ -114,13 +114,13 @@ unplug
 plugIn
 hearGuitar
 
-echo "A start without the interface, in whose place the server has a microphone"
+echo "The program starts while a microphone replaces the interface"
 finish
 unplug
 plugIn microphone
 start
 waitFor grep -q 'name="shouldMuteInput" val="1"' "$settings"
-plugIn # the program must unmute it
+plugIn # the program must unmute the input
 hearGuitar
 
 echo "The server hangs, and the program is closed"

@@ -37,7 +37,7 @@ finish() {
 }
 
 # Writes the settings of a player who has unmuted the input. The argument can add more settings.
-openInput() {
+unmuteInput() {
     mkdir -p "$folder"
     echo '<PROPERTIES><VALUE name="shouldMuteInput" val="0"/>'"${1-}</PROPERTIES>" >"$settings"
 }

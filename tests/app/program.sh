@@ -25,7 +25,7 @@ stopServer() {
 # Writes the settings of a player who has chosen this client of the server. The second argument can add more attributes.
 chooseClient() {
     local choice="deviceType=\"JACK\" audioOutputDeviceName=\"$1\" audioInputDeviceName=\"$1\""
-    openInput "<VALUE name=\"audioSetup\"><DEVICESETUP $choice ${2-}/></VALUE>"
+    unmuteInput "<VALUE name=\"audioSetup\"><DEVICESETUP $choice ${2-}/></VALUE>"
 }
 
 startDisplay() {
@@ -40,7 +40,7 @@ findWindow() {
 hasTwoWindows() {
     (($(findWindow | wc -l) == 2))
 }
-findUpperWindow() {
+findTopWindow() {
     findWindow | tail -n 1
 }
 hasMenu() {
@@ -58,17 +58,17 @@ closeButton="871 16"
 limiter="790 74" # its key in the strip of the chain
 limiterBelowBar="790 104" # while the notification bar is visible
 
-# Moves the pointer to a position in the upper window, and carries out further commands of xdotool there.
+# Moves the pointer to a position in the top window, and runs more xdotool commands there.
 at() {
     local position
     read -ra position <<<"$1"
-    xdotool mousemove --window "$(findUpperWindow)" "${position[@]}" "${@:2}"
+    xdotool mousemove --window "$(findTopWindow)" "${position[@]}" "${@:2}"
 }
 
-# The notification bar, which says why nothing plays, makes the window higher.
+# The window is higher while it has a notification bar.
 hasBar() {
     local HEIGHT=0 heightWithoutBar=564
-    eval "$(xdotool getwindowgeometry --shell "$(findUpperWindow)")"
+    eval "$(xdotool getwindowgeometry --shell "$(findTopWindow)")"
     ((HEIGHT > heightWithoutBar))
 }
 touchesRightEdgeOfDisplay() {
@@ -91,7 +91,7 @@ isLimiterOff() {
 isLimiterOn() {
     [[ $("$soundcheck" get "$settings" limiter_on) == 1* ]]
 }
-storedSound() {
+storedState() {
     grep -o 'name="filterState" val="[^"]*"' "$settings"
 }
 
@@ -103,9 +103,9 @@ testFirstStartStoresTheDefaults() {
 }
 
 testNextStartRestoresSoundAndWindow() {
-    openInput
+    unmuteInput
     start
-    waitFor storedSound
+    waitFor storedState
     finish
     "$soundcheck" set "$settings" delay_time_ms 432
     sed -i 's/name="windowX" val="[^"]*"/name="windowX" val="3000"/' "$settings" # a display that is no longer connected
@@ -116,7 +116,7 @@ testNextStartRestoresSoundAndWindow() {
     [[ $("$soundcheck" get "$settings" delay_time_ms) == 432* ]]
 }
 
-testOnlyThePlayedOfTwoWindowsIsSaved() {
+testUnchangedWindowDoesNotOverwriteTheOther() {
     start
     local untouched=$running
     waitFor findWindow
@@ -128,29 +128,29 @@ testOnlyThePlayedOfTwoWindowsIsSaved() {
     waitFor isLimiterOff
     at "$titleBar" mousedown 1 mousemove_relative -- -50 0 sleep 0.1 mouseup 1
     finish windowX
-    local place
-    place=$(grep windowX "$settings")
+    local position
+    position=$(grep windowX "$settings")
     running=$untouched finish
     isLimiterOff
-    grep -q "$place" "$settings"
+    grep -q "$position" "$settings"
 }
 
 testCabinetChosenRightBeforeTheEndIsSaved() {
-    openInput
+    unmuteInput
     start
-    waitFor storedSound
+    waitFor storedState
     finish
-    local sound
-    sound=$(storedSound)
+    local stateBefore
+    stateBefore=$(storedState)
     start
     "$soundcheck" listen
     at "$closeButton" key Right click 1
     wait "$running"
-    [[ $(storedSound) != "$sound" ]]
+    [[ $(storedState) != "$stateBefore" ]]
 }
 
-testDamagedSettingsStartAnew() {
-    openInput '<VALUE name="filterState" val="4000000000.A"/>'
+testDamagedSettingsAreReset() {
+    unmuteInput '<VALUE name="filterState" val="4000000000.A"/>'
     printf '{"a":%0100000d' 0 | tr 0 '[' >"$folder/settings.json"
     printf '<a>%0200000d' 0 | sed 's/0/<a>/g' >"$folder/update.settings"
     start
@@ -172,7 +172,7 @@ testProgramEndsWhileTheDisplayHangs() {
 }
 
 testChangesOutliveTheDisplay() { # as at a log-out
-    openInput
+    unmuteInput
     start
     "$soundcheck" listen
     waitFor isLimiterOn
@@ -189,7 +189,7 @@ testInstalledCopyPlaysWithoutADisplay() {
     desktop-file-validate "$home/installed/share/applications/wrenamp.desktop"
     local program=$home/installed/bin/WrenAmp
     local -x DISPLAY=none # if the variable is unset, the program uses any display of this machine
-    openInput
+    unmuteInput
     start
     "$soundcheck" listen
     waitFor grep -q 'name="audioSetup"' "$settings" # saved while the program runs, in case it crashes
@@ -197,7 +197,7 @@ testInstalledCopyPlaysWithoutADisplay() {
 }
 
 testMenuReturnsTheKeyboardFocus() {
-    openInput
+    unmuteInput
     start
     "$soundcheck" listen
     at "$limiter" click 1
@@ -214,8 +214,8 @@ testMenuReturnsTheKeyboardFocus() {
     isLimiterOff
 }
 
-testStateFileIsOnlyReplacedAfterAQuestion() {
-    openInput
+testStateFileIsOnlyReplacedAfterConfirmation() {
+    unmuteInput
     start
     "$soundcheck" listen
     waitFor openSaveDialog
@@ -243,7 +243,7 @@ testStateFileIsOnlyReplacedAfterAQuestion() {
 }
 
 testSoundReturnsWithTheServer() {
-    openInput
+    unmuteInput
     start
     "$soundcheck" listen
     "$soundcheck" blocks 512
@@ -271,39 +271,39 @@ testChosenInterfaceIsConnectedAgain() {
     chooseClient listener 'audioDeviceInChans="11" audioDeviceOutChans="11"'
     start
     waitFor hasBar
-    "$soundcheck" meet tone
+    "$soundcheck" offer tone
     waitFor hasBar
-    "$soundcheck" meet tone
-    "$soundcheck" meet tone # comes back before the program has noticed that it was gone
-    "$soundcheck" meet left # comes back with a port of another name
+    "$soundcheck" offer tone
+    "$soundcheck" offer tone # the client returns before the program has noticed that it left
+    "$soundcheck" offer left # the client returns with a port of another name
     finish
 }
 
 # Checks that the program ends by itself with this error message.
-endsWith() {
+endsWithError() {
     local status=0
-    timeout 30 "$program" 2>"$home/words" || status=$?
+    timeout 30 "$program" 2>"$home/errors" || status=$?
     [[ $status == 1 ]]
-    grep -q "$1" "$home/words"
+    grep -q "$1" "$home/errors"
 }
 
 testProgramWithoutDisplayAndSoundSaysWhy() {
     local -x DISPLAY=none JACK_DEFAULT_SERVER=none
-    openInput
-    endsWith "Audio/MIDI Settings"
+    unmuteInput
+    endsWithError "Audio/MIDI Settings"
     sed 's/pcm.default/pcm.other/; s/ }$/ hint.show on }/' "$home/alsa.conf" >"$home/other.conf"
-    ALSA_CONFIG_PATH=$home/other.conf endsWith "Default ALSA .* is not there"
+    ALSA_CONFIG_PATH=$home/other.conf endsWithError "Default ALSA .* is not there"
     chooseClient system
-    ALSA_CONFIG_PATH=$home/alsa.conf endsWith "JACK is not running"
+    ALSA_CONFIG_PATH=$home/alsa.conf endsWithError "JACK is not running"
     grep -q 'deviceType="JACK" audioOutputDeviceName="system"' "$settings"
     [[ ! -e $home/played ]]
 }
 
 testOtherDevicesPlayWhileTheServerHangs() {
     local -x DISPLAY=none
-    openInput
+    unmuteInput
     kill -STOP "$server"
-    endsWith "does not answer"
+    endsWithError "does not answer"
     ALSA_CONFIG_PATH=$home/alsa.conf start
     waitFor test -s "$home/played"
     kill -CONT "$server"
@@ -312,7 +312,7 @@ testOtherDevicesPlayWhileTheServerHangs() {
 
 testProgramEndsWhileTheServerHangs() {
     local -x DISPLAY=none
-    openInput
+    unmuteInput
     start
     "$soundcheck" listen
     kill -STOP "$server"
