@@ -186,7 +186,7 @@ void AmpEditor::connectStrip()
 {
     chainStrip.onToggle = [this] (int stage, bool on) { toggleStage (stage, on); };
 
-    auto canChoose = false;
+    auto hasOptionalStages = false;
     for (const auto& stage : chainStages)
     {
         if (stage.on != nullptr)
@@ -194,9 +194,9 @@ void AmpEditor::connectStrip()
         if (stage.presence == nullptr || ! links.has (stage.presence))
             continue;
         links.follow ({ stage.presence }, [this] { presenceChanged(); });
-        canChoose = true;
+        hasOptionalStages = true;
     }
-    if (canChoose)
+    if (hasOptionalStages)
         chainStrip.setChecklist ([this] (auto& button) { showChecklist (amp, button); });
 
     links.follow ({ ids::delayPlace, ids::reverbPlace }, [this] { orderChain(); });

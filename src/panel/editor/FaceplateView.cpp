@@ -51,18 +51,19 @@ constexpr Pedal pedals[] = {
 };
 constexpr int ampWidth = 690; // pedals shrink to their minimum before the amplifier gets narrower than this
 
-juce::Rectangle<int> takeLeft (juce::Rectangle<int>& row, int width)
+/** Returns the bounds of a block at the row's left end. Removes them and the gap beside them from the row. */
+juce::Rectangle<int> removeBlockFromLeft (juce::Rectangle<int>& row, int width)
 {
-    const auto taken = row.removeFromLeft (width);
+    const auto bounds = row.removeFromLeft (width);
     row.removeFromLeft (gap);
-    return taken;
+    return bounds;
 }
 
-juce::Rectangle<int> takeRight (juce::Rectangle<int>& row, int width)
+juce::Rectangle<int> removeBlockFromRight (juce::Rectangle<int>& row, int width)
 {
-    const auto taken = row.removeFromRight (width);
+    const auto bounds = row.removeFromRight (width);
     row.removeFromRight (gap);
-    return taken;
+    return bounds;
 }
 
 /** Returns the width that the stage takes up in its row, gap included; 0 if it is absent. */
@@ -203,7 +204,7 @@ void FaceplateView::layoutGuitar (juce::Rectangle<int> area)
 
 void FaceplateView::layoutTopRow (juce::Rectangle<int> row)
 {
-    gateBlock->setBounds (takeLeft (row, guardWidth));
+    gateBlock->setBounds (removeBlockFromLeft (row, guardWidth));
 
     auto missingWidth = ampWidth - row.getWidth();
     for (const auto& pedal : pedals)
@@ -214,7 +215,7 @@ void FaceplateView::layoutTopRow (juce::Rectangle<int> row)
         if (! show (pedal.stage))
             continue;
         const auto shrunkBy = juce::jlimit (0, pedal.widest - pedal.narrowest, missingWidth);
-        find (pedal.stage)->setBounds (takeLeft (row, pedal.widest - shrunkBy));
+        find (pedal.stage)->setBounds (removeBlockFromLeft (row, pedal.widest - shrunkBy));
         missingWidth -= shrunkBy;
     }
     ampPanel.setBounds (row);
@@ -222,7 +223,7 @@ void FaceplateView::layoutTopRow (juce::Rectangle<int> row)
 
 void FaceplateView::layoutBottomRow (juce::Rectangle<int> row)
 {
-    limiterBlock->setBounds (takeRight (row, guardWidth));
+    limiterBlock->setBounds (removeBlockFromRight (row, guardWidth));
 
     const ParameterLinks links (processor.parameters);
     std::array<std::pair<int, BlockFrame*>, 3> blocksInOrder { { { links.isOn (ids::delayPlace) ? 3 : 0, &delayBlock },
@@ -233,7 +234,7 @@ void FaceplateView::layoutBottomRow (juce::Rectangle<int> row)
     auto remaining = static_cast<int> (blocksInOrder.size());
     for (const auto& [position, block] : blocksInOrder)
     {
-        block->setBounds (takeLeft (row, (row.getWidth() - gap * (remaining - 1)) / remaining));
+        block->setBounds (removeBlockFromLeft (row, (row.getWidth() - gap * (remaining - 1)) / remaining));
         --remaining;
     }
 }
@@ -252,15 +253,15 @@ void FaceplateView::layoutBass (juce::Rectangle<int> area)
     const auto hasDelay = show (Stage::delay);
     const auto hasReverb = show (Stage::reverb);
 
-    gateBlock->setBounds (takeLeft (top, guardWidth));
+    gateBlock->setBounds (removeBlockFromLeft (top, guardWidth));
     auto& comp = *find (Stage::comp);
     if (const auto numPedals = (hasOctave ? 1 : 0) + (hasEnvelope ? 1 : 0); numPedals > 0)
     {
         // The compressor takes a third of what the pedals leave over.
         const auto spare = top.getWidth() - (narrowestBassPedal + gap) * numPedals - compWidth;
-        comp.setBounds (takeLeft (top, compWidth + std::max (spare, 0) / 3));
+        comp.setBounds (removeBlockFromLeft (top, compWidth + std::max (spare, 0) / 3));
         if (hasOctave)
-            find (Stage::octave)->setBounds (hasEnvelope ? takeLeft (top, (top.getWidth() - gap) / 2) : top);
+            find (Stage::octave)->setBounds (hasEnvelope ? removeBlockFromLeft (top, (top.getWidth() - gap) / 2) : top);
         if (hasEnvelope)
             find (Stage::envelope)->setBounds (top);
     }
@@ -271,7 +272,7 @@ void FaceplateView::layoutBass (juce::Rectangle<int> area)
 
     ampPanel.setBounds (middle);
 
-    limiterBlock->setBounds (takeRight (bottom, guardWidth));
+    limiterBlock->setBounds (removeBlockFromRight (bottom, guardWidth));
     const auto effects = (hasChorus ? 1 : 0) + (hasDelay ? 1 : 0) + (hasReverb ? 1 : 0);
     const auto width = effects == 0 ? chorusWidth
                                     : juce::jlimit (narrowestBassEffect,
@@ -282,15 +283,15 @@ void FaceplateView::layoutBass (juce::Rectangle<int> area)
     const auto delayIsPost = links.isOn (ids::delayPlace);
     const auto reverbIsPost = links.isOn (ids::reverbPlace);
     if (hasReverb && reverbIsPost)
-        reverbBlock.setBounds (takeRight (bottom, width));
+        reverbBlock.setBounds (removeBlockFromRight (bottom, width));
     if (hasDelay && delayIsPost)
-        delayBlock.setBounds (takeRight (bottom, width));
+        delayBlock.setBounds (removeBlockFromRight (bottom, width));
     if (hasChorus)
-        find (Stage::chorus)->setBounds (takeLeft (bottom, width));
+        find (Stage::chorus)->setBounds (removeBlockFromLeft (bottom, width));
     if (hasDelay && ! delayIsPost)
-        delayBlock.setBounds (takeLeft (bottom, width));
+        delayBlock.setBounds (removeBlockFromLeft (bottom, width));
     if (hasReverb && ! reverbIsPost)
-        reverbBlock.setBounds (takeLeft (bottom, width));
+        reverbBlock.setBounds (removeBlockFromLeft (bottom, width));
     cabinetBlock.setBounds (bottom);
 }
 

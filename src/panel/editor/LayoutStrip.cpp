@@ -12,11 +12,11 @@ namespace wrenamp
 namespace
 {
 
-constexpr int edge = 14;    // margin after the chevrons while no limits are set
-constexpr int height = 22;  // of a chevron
-constexpr int tip = 8;      // width of the point, which reaches into the next chevron
-constexpr int overhang = 8; // how far tip and outline reach beyond stageBounds()
-constexpr int outline = 1;  // extra height for the outline, above and below
+constexpr int rightMargin = 14; // after the chevrons, unless setLimits() has set their end
+constexpr int height = 22;      // of a chevron
+constexpr int tip = 8;          // width of the point, which reaches into the next chevron
+constexpr int overhang = 8;     // width of tip and outline to the right of stageBounds()
+constexpr int outline = 1;      // extra height for the outline, above and below
 constexpr int buttonSize = 20;
 
 } // namespace
@@ -183,7 +183,7 @@ juce::Rectangle<int> LayoutStrip::stageBounds (int index) const
         return {};
 
     auto start = leftInset;
-    auto width = std::max (getWidth() - leftInset, edge) - edge;
+    auto width = std::max (getWidth() - leftInset, rightMargin) - rightMargin;
     if (rightLimit >= 0)
     {
         start = std::min (start, rightLimit + 2);
@@ -221,9 +221,9 @@ void LayoutStrip::placeChecklistButton()
 {
     if (checklistButton == nullptr)
         return;
-    const auto width = std::max (getWidth(), edge);
-    const auto room = std::min (width - edge, buttonSize);
-    const auto left = buttonAnchor < 0 ? width - edge - room : buttonAnchor - buttonSize / 2;
+    const auto width = std::max (getWidth(), rightMargin);
+    const auto room = std::min (width - rightMargin, buttonSize);
+    const auto left = buttonAnchor < 0 ? width - rightMargin - room : buttonAnchor - buttonSize / 2;
     checklistButton->setBounds (left - (buttonSize - room) / 2, (getHeight() - buttonSize) / 2, buttonSize, buttonSize);
 }
 

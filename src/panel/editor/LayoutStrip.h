@@ -9,7 +9,7 @@
 namespace wrenamp
 {
 
-/** The signal chain under the header: a chevron for each stage, which a click switches on and off. */
+/** The signal chain below the header. Each stage has a chevron; clicking it switches the stage on or off. */
 class LayoutStrip final : public juce::Component
 {
 public:

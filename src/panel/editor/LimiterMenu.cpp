@@ -29,9 +29,9 @@ void showLimiterMenu (AmpProcessor& amp, juce::Component& block, juce::Point<int
                   isOn && std::abs (ceiling - db) < 0.05f,
                   [&amp, db = db]
                   {
-                      const ParameterLinks chosen (amp.parameters);
-                      chosen.set (ids::limiterOn, 1.0f);
-                      chosen.set (ids::limiterCeiling, db);
+                      const ParameterLinks currentLinks (amp.parameters);
+                      currentLinks.set (ids::limiterOn, 1.0f);
+                      currentLinks.set (ids::limiterCeiling, db);
                   });
 
     if (amp.product.isBass())

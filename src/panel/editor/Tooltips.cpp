@@ -28,20 +28,20 @@ void Tooltips::keepOpen()
     window->pointerMoved();
 }
 
-juce::String Tooltips::Window::getTipFor (juce::Component& pointed)
+juce::String Tooltips::Window::getTipFor (juce::Component& componentUnderMouse)
 {
-    const auto text = TooltipWindow::getTipFor (pointed);
-    if (isVisible() || text.isEmpty() || awaitedFor != &pointed)
-        awaited = text;
-    awaitedFor = text.isEmpty() ? nullptr : &pointed;
-    return awaited;
+    const auto text = TooltipWindow::getTipFor (componentUnderMouse);
+    if (isVisible() || text.isEmpty() || pendingComponent != &componentUnderMouse)
+        pendingText = text;
+    pendingComponent = text.isEmpty() ? nullptr : &componentUnderMouse;
+    return pendingText;
 }
 
 void Tooltips::closeWhenIdle()
 {
     // The program's other windows show tooltips too, but their mouse events don't reach this listener.
-    const auto* const pointed = juce::Desktop::getInstance().getMainMouseSource().getComponentUnderMouse();
-    if (pointed != nullptr && pointed->getTopLevelComponent() != area.getTopLevelComponent())
+    const auto* const componentUnderMouse = juce::Desktop::getInstance().getMainMouseSource().getComponentUnderMouse();
+    if (componentUnderMouse != nullptr && componentUnderMouse->getTopLevelComponent() != area.getTopLevelComponent())
         return keepOpen();
 
     if (window && ! window->isVisible() && juce::Time::getMillisecondCounter() - lastMoveMs > closeDelayMs)

@@ -28,11 +28,11 @@ private:
     public:
         using TooltipWindow::TooltipWindow;
         juce::String getTipFor (juce::Component&) override;
-        void pointerMoved() noexcept { awaitedFor = nullptr; }
+        void pointerMoved() noexcept { pendingComponent = nullptr; }
 
     private:
-        const juce::Component* awaitedFor = nullptr;
-        juce::String awaited; // returned until the tooltip appears, even if the component changes its text
+        const juce::Component* pendingComponent = nullptr;
+        juce::String pendingText; // returned until the tooltip appears, even if the component changes its text
     };
 
     juce::Component& area;

@@ -15,7 +15,7 @@ namespace
 {
 
 constexpr std::array displayNames { "Needle", "Strobe", "Poly", "Auto" };
-constexpr int offeredDisplays = 2; // the settings accept no other
+constexpr int offeredDisplays = 2; // the first ones; the settings do not accept the others
 
 void addDisplays (Menu& menu, const Product& product)
 {
@@ -31,8 +31,8 @@ void addDisplays (Menu& menu, const Product& product)
 
 void addTunings (Menu& menu, const Product& product)
 {
-    const auto row = productSettingTuning (product).load (std::memory_order_relaxed);
-    const auto& current = tunings[static_cast<std::size_t> (row)];
+    const auto index = productSettingTuning (product).load (std::memory_order_relaxed);
+    const auto& current = tunings[static_cast<std::size_t> (index)];
 
     menu.menu.addSeparator();
     for (const auto& tuning : tuningsFor (product.isBass()))

@@ -7,7 +7,7 @@ namespace wrenamp
 namespace
 {
 
-constexpr double smallest = 0.5, largest = 4.0;
+constexpr double smallestScale = 0.5, largestScale = 4.0;
 
 bool isKnown (WindowShape::Size area)
 {
@@ -34,12 +34,12 @@ int WindowShape::widestContent() const
 
 int WindowShape::smallestHeight() const
 {
-    return juce::roundToInt (height * smallest);
+    return juce::roundToInt (height * smallestScale);
 }
 
 int WindowShape::largestHeight() const
 {
-    return juce::roundToInt (height * largest);
+    return juce::roundToInt (height * largestScale);
 }
 
 double WindowShape::narrowestAspect() const
@@ -100,7 +100,7 @@ WindowShape::Size WindowShape::sizeForArea (Size area) const
 {
     const auto fitting =
         std::min (static_cast<double> (area.y - titleBar) / height, static_cast<double> (area.x) / frameWidth());
-    const auto scale = juce::jlimit (smallest, largest, fitting);
+    const auto scale = juce::jlimit (smallestScale, largestScale, fitting);
     return { juce::jlimit (juce::roundToInt (frameWidth() * scale),
                            juce::roundToInt ((widestContent() + margins) * scale),
                            area.x),
@@ -113,29 +113,29 @@ bool WindowShape::canZoomTo (double factor, Size area) const
     return ! isKnown (area) || (narrowestFor (zoomedHeight) <= area.x && zoomedHeight <= area.y - titleBar);
 }
 
-WindowShape::Size WindowShape::zoomed (double factor, int shownContentWidth, Size area) const
+WindowShape::Size WindowShape::zoomed (double factor, int currentContentWidth, Size area) const
 {
     const auto wantedHeight = heightForZoom (factor);
-    const auto shownWidth = juce::jlimit (frameWidth(), widestContent() + margins, shownContentWidth + margins);
+    const auto currentWidth = juce::jlimit (frameWidth(), widestContent() + margins, currentContentWidth + margins);
     const auto wantedWidth =
-        juce::jlimit (narrowestFor (wantedHeight), widestFor (wantedHeight), juce::roundToInt (shownWidth * factor));
-    return within (area, { wantedWidth, wantedHeight });
+        juce::jlimit (narrowestFor (wantedHeight), widestFor (wantedHeight), juce::roundToInt (currentWidth * factor));
+    return reducedToFit (area, { wantedWidth, wantedHeight });
 }
 
 WindowShape::Size WindowShape::restoredSize (Size before, Size area) const
 {
     const auto width = juce::jlimit (
         juce::roundToInt (narrowestAspect() * before.y), juce::roundToInt (widestAspect() * before.y), before.x);
-    return within (area, { width, before.y });
+    return reducedToFit (area, { width, before.y });
 }
 
-WindowShape::Size WindowShape::within (Size area, Size wanted) const
+WindowShape::Size WindowShape::reducedToFit (Size area, Size wanted) const
 {
     if (! isKnown (area) || (wanted.x <= area.x && wanted.y <= area.y - titleBar))
         return wanted;
 
-    const auto roomy = std::min ({ wanted.y, area.y - titleBar, area.x * height / frameWidth() });
-    const auto newHeight = std::max (roomy, smallestHeight());
+    const auto availableHeight = std::min ({ wanted.y, area.y - titleBar, area.x * height / frameWidth() });
+    const auto newHeight = std::max (availableHeight, smallestHeight());
     const auto newWidth = std::min (area.x, juce::roundToInt (static_cast<double> (wanted.x) * newHeight / wanted.y));
     return { juce::jlimit (narrowestFor (newHeight), widestFor (newHeight), newWidth), newHeight };
 }

@@ -52,7 +52,7 @@ struct WindowShape
     Size sizeForArea (Size area) const;
 
     /** Returns the size for a zoom factor, limited to the screen area. Pass an empty area if the screen is unknown. */
-    Size zoomed (double factor, int shownContentWidth, Size area) const;
+    Size zoomed (double factor, int currentContentWidth, Size area) const;
     bool canZoomTo (double factor, Size area) const;
 
     /** Returns a previous size, adapted to the content's current proportions and to the room on the screen. */
@@ -60,7 +60,7 @@ struct WindowShape
 
 private:
     float scaleIn (Size window) const; // the largest at which all of the content fits
-    Size within (Size area, Size wanted) const;
+    Size reducedToFit (Size area, Size wanted) const;
     int narrowestFor (int windowHeight) const;
     int widestFor (int windowHeight) const;
     int heightForZoom (double factor) const;

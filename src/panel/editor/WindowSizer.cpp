@@ -12,7 +12,7 @@ namespace wrenamp
 namespace
 {
 
-/** The tolerance is the height of JUCE's notification bar, which may have appeared or disappeared in between. */
+/** Returns true if the sizes differ at most by JUCE's notification bar, which may have appeared or disappeared. */
 bool isAlike (juce::Point<int> a, juce::Point<int> b)
 {
     return a.x == b.x && std::abs (a.y - b.y) <= 30;
@@ -87,9 +87,9 @@ void WindowSizer::fitToScreen()
 bool WindowSizer::isFittedToScreen() const
 {
     const auto target = fullSize();
-    constexpr auto kept = mossgate::appkit::largestDesktopPanel; // some desktops keep windows clear of their panels
-    return ! restoreBounds.isEmpty() && std::abs (editor.getWidth() - target.x) <= kept
-           && std::abs (editor.getHeight() - target.y) <= kept;
+    constexpr auto tolerance = mossgate::appkit::largestDesktopPanel; // not every desktop lets windows cover its panels
+    return ! restoreBounds.isEmpty() && std::abs (editor.getWidth() - target.x) <= tolerance
+           && std::abs (editor.getHeight() - target.y) <= tolerance;
 }
 
 juce::Point<int> WindowSizer::fullSize() const

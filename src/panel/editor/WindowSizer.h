@@ -48,7 +48,7 @@ private:
 
     juce::Rectangle<int> availableArea() const;
     Size roomOnScreen() const;     // for the editor and a usual title bar
-    Size fullSize() const;         // when the editor fills the screen
+    Size fullSize() const;         // of the editor when it fills the screen
     bool isFittedToScreen() const; // also if a desktop panel keeps it a little smaller
 
     void setShape (const WindowShape&);

@@ -24,12 +24,12 @@ protected:
         return editor;
     }
 
-    /** Returns the first child of this class, after passing over `numToPass` of them. */
+    /** Returns the first child of this class, after skipping `numToSkip` of them. */
     template <typename Kind>
-    static Kind& find (juce::Component& parent, int numToPass = 0)
+    static Kind& find (juce::Component& parent, int numToSkip = 0)
     {
         for (auto* child : parent.getChildren())
-            if (auto* found = dynamic_cast<Kind*> (child); found != nullptr && numToPass-- == 0)
+            if (auto* found = dynamic_cast<Kind*> (child); found != nullptr && numToSkip-- == 0)
                 return *found;
         throw std::runtime_error ("no such child");
     }
@@ -52,8 +52,8 @@ protected:
     {
         std::map<int, juce::String> stages;
         for (int i = 0; i < static_cast<int> (chainStages.size()); ++i)
-            if (const auto place = find<LayoutStrip> (editor).stageBounds (i); ! place.isEmpty())
-                stages[place.getX()] = chainStages[static_cast<std::size_t> (i)].label;
+            if (const auto bounds = find<LayoutStrip> (editor).stageBounds (i); ! bounds.isEmpty())
+                stages[bounds.getX()] = chainStages[static_cast<std::size_t> (i)].label;
         juce::StringArray names;
         for (const auto& [x, name] : stages)
             names.add (name);
@@ -481,8 +481,8 @@ TEST_F (AmpEditorTest, DoubleClickThatClosesAPageHitsNoControlBehindIt)
     auto& editor = openEditor();
     auto& strip = find<LayoutStrip> (editor);
     find<Footer> (editor).onDevices();
-    const auto cross = strip.stageBounds (static_cast<int> (Stage::limit)).getCentre().toFloat();
-    window->doubleClick (strip, cross);
+    const auto closeButton = strip.stageBounds (static_cast<int> (Stage::limit)).getCentre().toFloat();
+    window->doubleClick (strip, closeButton); // of the page, which covers the limiter's switch
     EXPECT_FALSE (find<DisclaimerPanel> (editor).isVisible());
     EXPECT_EQ (get (ids::limiterOn), 1.0f);
 }

@@ -23,19 +23,19 @@ TEST_F (FaceplateViewTest, DistributesTheBlocksOverTheRows)
     set (ids::compPresent, 1.0f);
     set (ids::drivePresent, 1.0f);
     auto& face = open<FaceplateView> (1400, 416);
-    using Place = juce::Rectangle<int>;
+    using Bounds = juce::Rectangle<int>;
 
-    EXPECT_EQ (face.gateBlock->getBounds(), Place (0, 2, 80, 200));
-    EXPECT_EQ (face.find (Stage::comp)->getBounds(), Place (94, 2, 320, 200));
-    EXPECT_EQ (face.find (Stage::drive)->getBounds(), Place (428, 2, 250, 200));
-    EXPECT_EQ (face.ampPanel.getBounds(), Place (692, 2, 708, 200));
-    EXPECT_EQ (face.limiterBlock->getBounds(), Place (1320, 214, 80, 200));
+    EXPECT_EQ (face.gateBlock->getBounds(), Bounds (0, 2, 80, 200));
+    EXPECT_EQ (face.find (Stage::comp)->getBounds(), Bounds (94, 2, 320, 200));
+    EXPECT_EQ (face.find (Stage::drive)->getBounds(), Bounds (428, 2, 250, 200));
+    EXPECT_EQ (face.ampPanel.getBounds(), Bounds (692, 2, 708, 200));
+    EXPECT_EQ (face.limiterBlock->getBounds(), Bounds (1320, 214, 80, 200));
 
     // The amplifier keeps its width until the drive has shrunk to its minimum.
-    const std::tuple<int, int, int> squeezes[] = {
+    const std::tuple<int, int, int> widths[] = {
         { 1382, 250, 690 }, { 1362, 230, 690 }, { 1342, 210, 690 }, { 1322, 210, 670 }
     };
-    for (const auto& [width, drive, amplifier] : squeezes)
+    for (const auto& [width, drive, amplifier] : widths)
     {
         face.setSize (width, 416);
         EXPECT_EQ (face.find (Stage::drive)->getWidth(), drive) << width;
@@ -43,9 +43,9 @@ TEST_F (FaceplateViewTest, DistributesTheBlocksOverTheRows)
     }
 
     face.setSize (1000, 416);
-    EXPECT_EQ (face.delayBlock.getBounds(), Place (0, 214, 292, 200));
-    EXPECT_EQ (face.reverbBlock.getBounds(), Place (306, 214, 293, 200));
-    EXPECT_EQ (face.cabinetBlock.getBounds(), Place (613, 214, 293, 200));
+    EXPECT_EQ (face.delayBlock.getBounds(), Bounds (0, 214, 292, 200));
+    EXPECT_EQ (face.reverbBlock.getBounds(), Bounds (306, 214, 293, 200));
+    EXPECT_EQ (face.cabinetBlock.getBounds(), Bounds (613, 214, 293, 200));
 }
 
 // A new pedal has to be added in several places, and the program compiles even if one of them is forgotten.
