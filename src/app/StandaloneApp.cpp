@@ -124,8 +124,8 @@ public:
             juce::MessageBoxOptions()
                 .withIconType (juce::MessageBoxIconType::QuestionIcon)
                 .withTitle ("Reset to default state")
-                .withMessage ("The sound, its snapshots and all undo steps will be lost. Saved presets "
-                              "stay.")
+                .withMessage ("The current sound, all snapshots and all undo steps will be lost. Saved presets "
+                              "are kept.")
                 .withButton ("Reset")
                 .withButton ("Cancel");
         const auto onButton = [this] (int button)
@@ -245,7 +245,7 @@ public:
             showMessage ("Not saved",
                          "The sound and the settings could not be written to this folder:\n"
                              + platform::userDataRoot (std::string (firstProduct().codeName)).getFullPathName()
-                             + "\n\nClose the window once more to leave without them.");
+                             + "\n\nClose the window again to quit without saving.");
             if (! platform::quitSignalArrived())
                 return;
         }
@@ -326,7 +326,7 @@ private:
             return;
 
         showMessage ("Not loaded",
-                     "Some settings were damaged and start anew, all others are as they were.\n\nCopies of the "
+                     "Some settings were damaged and have been reset. All others are unchanged.\n\nCopies of the "
                      "damaged files are in this folder:\n"
                          + copies[0].getParentDirectory().getFullPathName());
     }

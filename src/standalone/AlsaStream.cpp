@@ -31,7 +31,7 @@ bool isCard (snd_pcm_t* pcm)
 
 juce::String describeRefusal (int error)
 {
-    return "refuses these settings (" + juce::String::fromUTF8 (snd_strerror (error)) + ")";
+    return "cannot be opened with these settings (" + juce::String::fromUTF8 (snd_strerror (error)) + ")";
 }
 
 } // namespace
@@ -117,7 +117,7 @@ juce::String AlsaStream::configure (double rate, int blocksAhead)
     // A sound card takes whole periods. If a period is longer than a block, more samples must be ready for it.
     const auto ahead = block + static_cast<snd_pcm_uframes_t> (blocksAhead - 1) * std::max (period, block);
     if (ahead > buffer)
-        return "has no room for blocks of " + juce::String (blockSize) + " samples";
+        return "does not support blocks of " + juce::String (blockSize) + " samples";
     samplesAhead = static_cast<int> (ahead);
     interleaved.resize (static_cast<std::size_t> (numChannels) * ahead);
 

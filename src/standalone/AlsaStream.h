@@ -43,7 +43,7 @@ public:
 
     AlsaStream (const juce::String& device, Direction);
 
-    static constexpr auto unavailable = "is in use or not there";
+    static constexpr auto unavailable = "is in use or disconnected";
 
     /** Returns an empty string on success, else an error message without its subject, which is the device's name. */
     juce::String open (double rate, int channels, int blockSize, int blocksAhead);

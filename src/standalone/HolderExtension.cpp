@@ -51,7 +51,7 @@ void HolderExtension::reportInvalidState (const juce::File& file)
     juce::AlertWindow::showMessageBoxAsync (juce::MessageBoxIconType::WarningIcon,
                                             "Not loaded",
                                             file.getFileName()
-                                                + "\n\nThis file holds no saved state of this amp.");
+                                                + "\n\nThis file does not contain a saved state of this amplifier.");
 }
 
 juce::String HolderExtension::stateToText (const juce::MemoryBlock& state)

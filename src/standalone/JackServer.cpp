@@ -255,9 +255,9 @@ JackServer::StartResult JackServer::begin (const PortNames& portNames)
     outputPointers.resize (outputs.size());
     rendered.setSize (static_cast<int> (outputs.size()), longestBlock);
     if (std::ssize (inputs) < portNames.inputs.size() || std::ssize (outputs) < portNames.outputs.size())
-        return { "JACK has no room for more ports", {} };
+        return { "JACK cannot create more ports", {} };
     if (jack.activate (client) != 0)
-        return { "JACK does not let the program play", {} };
+        return { "JACK cannot start the program's client", {} };
 
     auto newSetup = connectPorts (portNames);
     measureLatency();

@@ -35,7 +35,7 @@ FoundChoice findChoice (SoundChoice choice, const juce::StringArray& outputs, co
         if (name.isEmpty() || existing.contains (name))
             continue;
         if (choice.type != "ALSA" || ! isDefaultDevice (name) || ! existing.contains (defaultName))
-            return { describeProblem (name, "is not there"), {} };
+            return { describeProblem (name, "is not available"), {} };
         name = defaultName;
     }
     return { {}, choice };

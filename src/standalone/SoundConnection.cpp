@@ -42,7 +42,7 @@ juce::String findReasonForSilence (const juce::AudioIODevice& device,
     if (isOff (setup.outputDeviceName, setup.outputChannels))
         return withAdvice ("No output is chosen");
     return alsaDevice == nullptr || alsaDevice->hasGuitar() ? ""
-                                                            : "The input is silent until its device is back";
+                                                            : "The input is muted until its device is connected again";
 }
 
 /** Returns true while a dialog is open. A new search would replace the device lists that the settings dialog uses. */
@@ -182,7 +182,7 @@ void SoundConnection::connect()
     auto* device = manager.getCurrentAudioDevice();
     if (problem.isEmpty())
         problem =
-            device == nullptr ? "There is no sound device" : describeProblem (device->getName(), "does not play");
+            device == nullptr ? "No sound device was found" : describeProblem (device->getName(), "does not play");
     holder.soundProblem = device != nullptr && device->isPlaying() ? juce::String() : withAdvice (problem);
 }
 
@@ -294,7 +294,7 @@ void SoundConnection::showProblem (DeviceState state)
         break;
     case DeviceState::Stopped:
         if (device != nullptr && isChoosingDevice()) // without a dialog, connect() shows the problem
-            holder.soundProblem = "The sound device is gone. Close the settings once it is back.";
+            holder.soundProblem = "The sound device has stopped. Close the settings when it is available again.";
         break;
     }
 }
@@ -307,7 +307,7 @@ bool SoundConnection::mustReopen (DeviceState state)
     if (auto* jackDevice = dynamic_cast<JackDevice*> (holder.deviceManager.getCurrentAudioDevice()))
     {
         if (const auto missing = jackDevice->restoreConnections(); missing.isNotEmpty())
-            holder.soundProblem = withAdvice (describeProblem (missing, "is not there"));
+            holder.soundProblem = withAdvice (describeProblem (missing, "is not available"));
         return jackDevice->isOutdated() && ! isChoosingDevice();
     }
     if (state == DeviceState::Playing || isChoosingDevice() || --checksUntilReopening > 0)

@@ -292,7 +292,7 @@ testProgramWithoutDisplayAndSoundSaysWhy() {
     unmuteInput
     endsWithError "Audio/MIDI Settings"
     sed 's/pcm.default/pcm.other/; s/ }$/ hint.show on }/' "$home/alsa.conf" >"$home/other.conf"
-    ALSA_CONFIG_PATH=$home/other.conf endsWithError "Default ALSA .* is not there"
+    ALSA_CONFIG_PATH=$home/other.conf endsWithError "Default ALSA .* is not available"
     chooseClient system
     ALSA_CONFIG_PATH=$home/alsa.conf endsWithError "JACK is not running"
     grep -q 'deviceType="JACK" audioOutputDeviceName="system"' "$settings"

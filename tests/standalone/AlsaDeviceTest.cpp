@@ -85,7 +85,7 @@ TEST (AlsaDevice, ErrorMessageContainsTheNameFromTheSettings)
     description.output = { "Solo USB; Front speakers", "front:CARD=Unplugged,DEV=0", { "left", "right" } };
     AlsaDevice device (description);
 
-    EXPECT_EQ (device.open ({}, 3, 48000.0, 128), "The device \"Solo USB\" is in use or not there");
+    EXPECT_EQ (device.open ({}, 3, 48000.0, 128), "The device \"Solo USB\" is in use or disconnected");
 }
 
 } // namespace

@@ -26,7 +26,7 @@ TEST (SoundChoice, OpensOnlyTheChosenDevices)
         juce::String problem;
         SoundChoice opened = {};
     };
-    const auto gone = "The device \"Solo USB\" is not there";
+    const auto gone = "The device \"Solo USB\" is not available";
     const Case cases[] {
         { "interface", { "ALSA", usb, usb }, outputs, inputs, "", { "ALSA", usb, usb } },
         { "unplugged", { "ALSA", usb, usb }, unplugged (outputs), unplugged (inputs), gone },
@@ -47,7 +47,7 @@ TEST (SoundChoice, OpensOnlyTheChosenDevices)
           inputs,
           "",
           { "ALSA", defaultOutputName, "" } },
-        { "default is gone", { "ALSA", pulse, "" }, { usb }, { usb }, "The device \"" + pulse + "\" is not there" },
+        { "default is gone", { "ALSA", pulse, "" }, { usb }, { usb }, "The device \"" + pulse + "\" is not available" },
         { "JACK", { "JACK", "system", "system" }, { "system" }, { "system" }, "", { "JACK", "system", "system" } },
         { "missing JACK client", { "JACK", "Solo USB", "" }, { "system" }, { "system" }, gone },
     };
