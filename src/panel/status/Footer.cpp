@@ -88,7 +88,7 @@ Footer::Footer (AmpProcessor& amp) : processor (amp), links (amp.parameters)
     modeItem.theme.text = theme::tx;
     modeItem.theme.textDim = theme::txDim;
     modeItem.fontHeight = panelFontHeight;
-    modeItem.setTooltip ("Mono, stereo, or a wider stereo");
+    modeItem.setTooltip ("Stereo mode. Stereo Space plays the amplifier in mono and the effects in stereo");
     modeItem.onClick = [this]
     {
         const auto mode = optionIndex (stereoModeNames, links.value (ids::stereoMode));
@@ -147,9 +147,10 @@ void Footer::refresh()
     loadTarget.setTitle ("DSP " + juce::String (percent) + "%");
     loadTarget.setTooltip (
         platform::hasRealTimePriority()
-            ? "How much of each block's time the sound takes, stage by stage"
-            : "Other programs can make the sound stutter: this account may not play in real time. Give the group "
-              "\"audio\" an rtprio of 95 in /etc/security/limits.d, join it, and log in again");
+            ? "DSP load: the part of the available time that the amplifier needs. Click for the load of each stage"
+            : "The sound can stutter when other programs are busy, because this account has no real-time priority. Add "
+              "the line \"@audio - rtprio 95\" to /etc/security/limits.d/wrenamp.conf, add the account to the group "
+              "\"audio\", and log in again");
     repaint();
 }
 
