@@ -24,8 +24,8 @@ juce::String textOf (const WebFaceplate& web, const char* id)
     return parameter == nullptr ? juce::String() : parameter->getText (parameter->getValue(), 64);
 }
 
-/** Returns a channel's initial settings. */
-JsonObject openingOf (const WebFaceplate& web, const ParameterLinks& links, const Pack& pack)
+/** Returns the settings that an amplifier channel starts with on the page. */
+JsonObject initialSettings (const WebFaceplate& web, const ParameterLinks& links, const Pack& pack)
 {
     const auto dials = deviceDefaultPositions (pack.rig.chain).positions;
     juce::Array<juce::var> tones;
@@ -63,14 +63,14 @@ juce::var cabCatalogue (const WebFaceplate& web)
     const auto installed = platform::loadFactorySet (folder, product);
 
     juce::Array<juce::var> catalogue;
-    for (int i = firstShownIr; i <= lastShownIr && i < factoryIrNames.size(); ++i)
+    for (int i = firstOfferedIr; i <= lastOfferedIr && i < factoryIrNames.size(); ++i)
     {
         const auto& ir = factoryIrTable[static_cast<std::size_t> (i)];
         const auto path = platform::irResourcePath (ir.category, ir.fileName);
-        const auto isThere = installed.contains (path) && folder.getChildFile (path).existsAsFile();
+        const auto isInstalled = installed.contains (path) && folder.getChildFile (path).existsAsFile();
         catalogue.add (JsonObject { { "index", i },
                                     { "name", factoryIrNames[i] },
-                                    { "file", isThere ? ir.fileName : "" },
+                                    { "file", isInstalled ? ir.fileName : "" },
                                     { "sprite", "sprites/ir-" + spriteSlug (factoryIrNames[i]) + ".png" } });
     }
     return catalogue;
@@ -98,7 +98,7 @@ juce::var lineupOf (const WebFaceplate& web)
             channels.add (JsonObject { { "pack", channelKey (pack) },
                                        { "key", group->memberLabels[i] },
                                        { "toneType", toneTypeText (static_cast<int> (pack.toneType)) },
-                                       { "opening", openingOf (web, links, pack) } });
+                                       { "opening", initialSettings (web, links, pack) } });
         }
         lineup.add ("device", group->label).add ("channels", channels);
     }

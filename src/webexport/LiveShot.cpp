@@ -28,7 +28,7 @@ juce::String setting (const char* name, const juce::String& fallback = {})
     return juce::SystemStats::getEnvironmentVariable ("WRENAMP_LIVE_SHOT_" + juce::String (name), fallback).trim();
 }
 
-bool isOn (const char* name)
+bool isRequested (const char* name)
 {
     return setting (name) == "1";
 }
@@ -98,7 +98,7 @@ private:
 };
 
 /** Stops the sound device and the saving of settings, and prepares the amplifier for the riff. */
-void takeOver (AmpProcessor& processor, double sampleRate)
+void prepareForRiff (AmpProcessor& processor, double sampleRate)
 {
     if (auto* const holder = juce::StandalonePluginHolder::getInstance())
     {
@@ -110,7 +110,8 @@ void takeOver (AmpProcessor& processor, double sampleRate)
     processor.prepareToPlay (sampleRate, blockSize);
 }
 
-/** Returns the index of a device by name, with or without its channel; -1 if there is none. */
+/** Finds an amplifier by its name, which may be followed by the name of one of its channels. Returns the index of the
+    device for that channel, or -1. */
 int findChannel (const AmpProcessor& amp, const juce::String& wanted)
 {
     const auto listing = device::DeviceLibrary::sortedEntries (amp.captures.devices);
@@ -129,7 +130,7 @@ int findChannel (const AmpProcessor& amp, const juce::String& wanted)
     return chosen;
 }
 
-/** Returns the channel "Crunch" of the current device, or -1. */
+/** Returns the index of the device for the current amplifier's channel "Crunch", or -1. */
 int findCrunch (const WebFaceplate& web)
 {
     auto chosen = -1;
@@ -162,8 +163,8 @@ void setScene (WebFaceplate& web)
 
     chooseChannel (web);
     auto& amp = web.ampPanel();
-    amp.views.keepTagsShown (isOn ("GLYPHS"));
-    if (isOn ("OPEN"))
+    amp.views.keepTagsShown (isRequested ("GLYPHS"));
+    if (isRequested ("OPEN"))
         amp.views.setEnlarged (! amp.views.isEnlarged());
     const juce::StringArray views { "SHAPE", "ENVELOPE", "TRANSFER", "TONE", "WAVE", "DEVICE", "PHOTO", "EQ" };
     if (const auto view = views.indexOf (setting ("PICTURE"), true); view >= 0)
@@ -173,12 +174,12 @@ void setScene (WebFaceplate& web)
     const auto& bands = amp.eq.bands.getBands();
     constexpr std::array positions { 0.78f, 0.28f, 0.74f };
     for (std::size_t i = 0; i < std::min (bands.size(), positions.size()); ++i)
-        web.staging.stage (bands[i].parameterId, positions[i]);
+        web.staging.stageNormalised (bands[i].parameterId, positions[i]);
     web.staging.stageValue (ids::delayMix, 22.0f);
 
     const auto& product = web.processor.product;
     for (const auto& stage : chainStages)
-        if (stage.presence != nullptr && stage.isIn (product) && isOn (stage.label))
+        if (stage.presence != nullptr && stage.isIn (product) && isRequested (stage.label))
             web.staging.stageValue (stage.presence, 1.0f);
 
     amp.showLoudnessTag (true);
@@ -206,11 +207,11 @@ void WebFaceplate::playRiff (const juce::File& file)
     }
     bundle.folder.getChildFile ("done.txt").deleteFile();
 
-    takeOver (processor, riff->sampleRate);
+    prepareForRiff (processor, riff->sampleRate);
     freeze();
     setScene (*this);
 
-    // Owned by the window, so that it is destroyed before the processor that it plays into.
+    // The editor owns the player, and so destroys it before the processor that it plays through.
     const juce::ReferenceCountedObjectPtr player (new RiffPlayer (processor, std::move (*riff)));
     editor.getProperties().set (playerProperty, player.get());
     player->startThread (juce::Thread::Priority::highest);

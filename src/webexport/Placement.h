@@ -7,10 +7,12 @@ namespace wrenamp
 
 class ChannelLever;
 
-// Positions refer to the window's design size, whatever its current size.
+// Positions in the window refer to its design size, whatever its current size.
 
-/** Converts an area of the component, or its whole area, to a position in the window. */
+/** Converts an area from the component's coordinates to those of the window. */
 juce::Rectangle<float> designArea (const juce::Component&, juce::Rectangle<float> area);
+
+/** Returns the bounds of the component in the window. */
 juce::Rectangle<float> designArea (const juce::Component&);
 
 /** Expands an area to whole pixels of a sprite, which has two pixels per unit. */

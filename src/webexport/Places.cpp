@@ -21,17 +21,17 @@ namespace
 
 constexpr int brandHeight = 58; // height for which the brand mark is laid out
 
-JsonObject placeOf (const juce::Component& component)
+JsonObject boundsOf (const juce::Component& component)
 {
     return rectangleObject (designArea (component));
 }
 
-JsonObject parameterPlace (const juce::Component& component, const juce::String& id)
+JsonObject parameterEntry (const juce::Component& component, const juce::String& id)
 {
-    return placeOf (component).add ("param", id);
+    return boundsOf (component).add ("param", id);
 }
 
-/** Writes the entries of all sections. */
+/** Builds the section "places" of the layout file, and saves the pictures of the controls. */
 class PlacesWriter
 {
 public:
@@ -41,7 +41,7 @@ public:
     {
         auto& faceplate = web.editor.getFaceplate();
         places.add ("amp", ampEntry (faceplate.ampPanel));
-        patchAmp (faceplate.ampPanel);
+        addAmpPatches (faceplate.ampPanel);
         places.add ("delay", delayEntry (faceplate.delayBlock));
         places.add ("reverb", reverbEntry (faceplate.reverbBlock));
         places.add ("cab", cabEntry (faceplate.cabinetBlock));
@@ -64,12 +64,12 @@ private:
     JsonObject ampEntry (CapturedBlockPanel&);
     juce::var keysOf (const ChannelLever&);
     juce::var tonesOf (EqBandRow&);
-    void patchAmp (CapturedBlockPanel&);
+    void addAmpPatches (CapturedBlockPanel&);
     JsonObject delayEntry (DelayBlock&);
     JsonObject reverbEntry (ReverbBlock&);
     JsonObject cabEntry (CabinetBlock&);
     void addSurroundings();
-    void patchHeader (const Chrome::Parts&);
+    void addHeaderPatches (const Chrome::Parts&);
 
     void addLive (juce::Component& control) { web.liveControls.emplace_back (&control); }
 
@@ -86,7 +86,7 @@ JsonObject PlacesWriter::knobEntry (Knob& knob, const juce::String& id, const ju
     const auto dial = area.withTrimmedTop (labelRow);
     const auto arc = knob.getRotaryParameters();
 
-    auto entry = parameterPlace (knob, id);
+    auto entry = parameterEntry (knob, id);
     entry
         .add ("knob",
               JsonObject { { "cx", dial.getCentreX() },
@@ -113,7 +113,7 @@ JsonObject PlacesWriter::knobEntry (Knob& knob, const juce::String& id, const ju
 
     addLive (knob);
     return entry.add (
-        "live", JsonObject { { "at", placeOf (knob) }, { "opens", web.shoot ("open-" + spriteName + ".png", knob) } });
+        "live", JsonObject { { "at", boundsOf (knob) }, { "opens", web.shoot ("open-" + spriteName + ".png", knob) } });
 }
 
 /** Returns the entry of a choice, and adds the text of each value to `texts`. The control's width may depend on its
@@ -154,7 +154,7 @@ juce::var PlacesWriter::chooserEntry (juce::Component& control,
     addLive (control);
     web.catchUp();
     const auto opens = states[parameter->getText (parameter->getValue(), 64).toRawUTF8()];
-    return parameterPlace (control, id)
+    return parameterEntry (control, id)
         .add ("live", JsonObject { { "at", rectangleObject (area) }, { "opens", opens }, { "states", states } });
 }
 
@@ -172,10 +172,10 @@ JsonObject PlacesWriter::switchEntry (juce::Component& control, const juce::Stri
 
     addLive (control);
     const auto isOn = parameter != nullptr && parameter->getValue() > 0.5f;
-    return parameterPlace (control, id)
-        .add (
-            "live",
-            JsonObject { { "at", placeOf (control) }, { "states", states }, { "opens", states[isOn ? "on" : "off"] } });
+    return parameterEntry (control, id)
+        .add ("live",
+              JsonObject {
+                  { "at", boundsOf (control) }, { "states", states }, { "opens", states[isOn ? "on" : "off"] } });
 }
 
 JsonObject PlacesWriter::columnEntry (VolumeColumn& column, bool isInput, const juce::String& spriteName)
@@ -184,7 +184,7 @@ JsonObject PlacesWriter::columnEntry (VolumeColumn& column, bool isInput, const 
     const auto bar = designArea (column, column.barArea());
     const auto trimY = [top = designArea (column).getY(), &column] (float db) { return top + column.trimY (db); };
     addLive (column);
-    return parameterPlace (column, isInput ? ids::inTrim : ids::outTrim)
+    return parameterEntry (column, isInput ? ids::inTrim : ids::outTrim)
         .add ("name", isInput ? "IN" : "OUT")
         .add ("fader",
               JsonObject { { "x", inner.getX() },
@@ -205,13 +205,13 @@ JsonObject PlacesWriter::columnEntry (VolumeColumn& column, bool isInput, const 
                            { "topDb", 0.0 } })
         .add (
             "live",
-            JsonObject { { "at", placeOf (column) }, { "opens", web.shoot ("open-" + spriteName + ".png", column) } });
+            JsonObject { { "at", boundsOf (column) }, { "opens", web.shoot ("open-" + spriteName + ".png", column) } });
 }
 
 JsonObject PlacesWriter::viewEntry (juce::Component& view, const juce::String& spriteName)
 {
     addLive (view);
-    return { { "at", placeOf (view) }, { "opens", web.shoot ("open-" + spriteName + ".png", view) } };
+    return { { "at", boundsOf (view) }, { "opens", web.shoot ("open-" + spriteName + ".png", view) } };
 }
 
 void PlacesWriter::addPosterPatch (const juce::String& name,
@@ -230,21 +230,21 @@ void PlacesWriter::addPosterPatch (const juce::String& name,
 
 JsonObject PlacesWriter::ampEntry (CapturedBlockPanel& amp)
 {
-    JsonObject entry { { "block", placeOf (amp) } };
+    JsonObject entry { { "block", boundsOf (amp) } };
 
     addLive (amp.deviceSelector);
     const auto selector = rectangleObject (designArea (amp, regionAround (amp.deviceSelector)));
-    entry.add ("device", placeOf (amp.deviceSelector).add ("live", JsonObject { { "at", selector } }));
+    entry.add ("device", boundsOf (amp.deviceSelector).add ("live", JsonObject { { "at", selector } }));
 
     if (auto* const lever = amp.controls.channelLever.get())
     {
         addLive (*lever);
-        entry.add ("channelRow", placeOf (*lever).add ("keys", keysOf (*lever)).add ("live", true));
+        entry.add ("channelRow", boundsOf (*lever).add ("keys", keysOf (*lever)).add ("live", true));
     }
 
     const auto gain = knobEntry (amp.controls.gainColumn.dial, ids::preampGain, "gain");
     entry.add ("gain", gain).add ("gainKnob", gain["knob"]);
-    entry.add ("smooth", parameterPlace (amp.controls.gainColumn.smoothTag, ids::preampSmooth));
+    entry.add ("smooth", parameterEntry (amp.controls.gainColumn.smoothTag, ids::preampSmooth));
 
     const auto picture = designArea (amp.views.getScope (DeviceScope::shape));
     const auto band = picture.reduced (6.0f);
@@ -253,7 +253,7 @@ JsonObject PlacesWriter::ampEntry (CapturedBlockPanel& amp)
     entry.add ("tones", tonesOf (amp.eq.bands));
 
     entry.add ("eqCurve",
-               placeOf (amp.eq.curve)
+               boundsOf (amp.eq.curve)
                    .add ("axis",
                          JsonObject { { "minHz", 20.0 },
                                       { "maxHz", 20000.0 },
@@ -303,7 +303,7 @@ juce::var PlacesWriter::tonesOf (EqBandRow& row)
     return tones;
 }
 
-void PlacesWriter::patchAmp (CapturedBlockPanel& amp)
+void PlacesWriter::addAmpPatches (CapturedBlockPanel& amp)
 {
     const auto& eq = amp.eq;
     addPosterPatch ("smooth", amp.controls.gainColumn.smoothTag);
@@ -323,13 +323,13 @@ void PlacesWriter::patchAmp (CapturedBlockPanel& amp)
 JsonObject PlacesWriter::delayEntry (DelayBlock& block)
 {
     const auto parts = block.getParts();
-    JsonObject entry { { "block", placeOf (block) },
-                       { "time", placeOf (parts.time) },
-                       { "field", placeOf (parts.number) },
+    JsonObject entry { { "block", boundsOf (block) },
+                       { "time", boundsOf (parts.time) },
+                       { "field", boundsOf (parts.number) },
                        { "mix", knobEntry (parts.mix, ids::delayMix, "delay-mix") },
-                       { "repeats", parameterPlace (parts.repeats, ids::delayRepeats) },
-                       { "dark", parameterPlace (parts.dark, ids::delayDark) },
-                       { "offset", parameterPlace (parts.offset, ids::delayOffset) } };
+                       { "repeats", parameterEntry (parts.repeats, ids::delayRepeats) },
+                       { "dark", parameterEntry (parts.dark, ids::delayDark) },
+                       { "offset", parameterEntry (parts.offset, ids::delayOffset) } };
 
     JsonObject byMix;
     auto* const mix = web.parameter (ids::delayMix);
@@ -338,7 +338,7 @@ JsonObject PlacesWriter::delayEntry (DelayBlock& block)
         const TemporaryValue temporary (mix, mix->convertTo0to1 (juce::String (percent).getFloatValue()));
         byMix.add (percent, web.shoot ("delay-comb-" + juce::String (percent) + ".png", parts.echoView));
     }
-    entry.add ("comb", placeOf (parts.echoView).add ("byMix", byMix));
+    entry.add ("comb", boundsOf (parts.echoView).add ("byMix", byMix));
 
     addPosterPatch ("delayTime", parts.time);
     addPosterPatch ("delayField", parts.number);
@@ -355,11 +355,11 @@ JsonObject PlacesWriter::reverbEntry (ReverbBlock& block)
     std::iota (values.begin(), values.end(), 0);
 
     juce::StringArray texts;
-    JsonObject entry { { "block", placeOf (block) } };
+    JsonObject entry { { "block", boundsOf (block) } };
     entry.add ("character", chooserEntry (parts.type, ids::reverbType, "room", values, texts));
     entry.add ("mix", knobEntry (parts.mix, ids::reverbMix, "reverb-mix"));
-    entry.add ("decay", parameterPlace (parts.decay, ids::reverbDecay));
-    entry.add ("pre", parameterPlace (parts.preDelay, ids::reverbPredelay));
+    entry.add ("decay", parameterEntry (parts.decay, ids::reverbDecay));
+    entry.add ("pre", parameterEntry (parts.preDelay, ids::reverbPredelay));
 
     JsonObject byRoom;
     auto* const type = web.parameter (ids::reverbType);
@@ -368,7 +368,7 @@ JsonObject PlacesWriter::reverbEntry (ReverbBlock& block)
         const TemporaryValue temporary (type, type->convertTo0to1 (static_cast<float> (value)));
         byRoom.add (texts[value], web.shoot ("reverb-picture-" + spriteSlug (texts[value]) + ".png", parts.view));
     }
-    entry.add ("picture", placeOf (parts.view).add ("byRoom", byRoom));
+    entry.add ("picture", boundsOf (parts.view).add ("byRoom", byRoom));
 
     addPosterPatch ("reverbDecay", parts.decay);
     addPosterPatch ("reverbPre", parts.preDelay);
@@ -378,15 +378,15 @@ JsonObject PlacesWriter::reverbEntry (ReverbBlock& block)
 JsonObject PlacesWriter::cabEntry (CabinetBlock& block)
 {
     std::vector<int> values;
-    for (int i = firstShownIr; i <= lastShownIr && i < factoryIrNames.size(); ++i)
+    for (int i = firstOfferedIr; i <= lastOfferedIr && i < factoryIrNames.size(); ++i)
         values.push_back (i);
 
     juce::StringArray texts;
-    JsonObject entry { { "block", placeOf (block) } };
+    JsonObject entry { { "block", boundsOf (block) } };
     entry.add ("ir", chooserEntry (block.irName, ids::cabIr, "ir", values, texts));
     entry.add ("hpf", switchEntry (block.highPass.zone, ids::cabHpfOn, "orange"));
     entry.add ("lpf", switchEntry (block.lowPass.zone, ids::cabLpfOn, "violet"));
-    entry.add ("trim", placeOf (block.trimCombo));
+    entry.add ("trim", boundsOf (block.trimCombo));
 
     struct Cuts
     {
@@ -397,7 +397,7 @@ JsonObject PlacesWriter::cabEntry (CabinetBlock& block)
     auto* const ir = web.parameter (ids::cabIr);
     for (std::size_t i = 0; i < values.size(); ++i)
     {
-        const TemporaryValue shownIr (ir, ir->convertTo0to1 (static_cast<float> (values[i])));
+        const TemporaryValue selectedIr (ir, ir->convertTo0to1 (static_cast<float> (values[i])));
         const auto& text = texts[static_cast<int> (i)];
         JsonObject byCuts;
         for (const auto& cuts :
@@ -410,7 +410,7 @@ JsonObject PlacesWriter::cabEntry (CabinetBlock& block)
         }
         byIr.add (text, byCuts);
     }
-    entry.add ("picture", placeOf (block.irView).add ("byIr", byIr));
+    entry.add ("picture", boundsOf (block.irView).add ("byIr", byIr));
 
     addPosterPatch ("cabTrim", block.trimCombo);
     return entry;
@@ -424,21 +424,21 @@ void PlacesWriter::addSurroundings()
     const auto header = parts.chrome.getParts();
     places.add ("inColumn", columnEntry (parts.inputColumn, true, "in-column"));
     places.add ("outColumn", columnEntry (parts.outputColumn, false, "out-column"));
-    places.add ("tuner", placeOf (parts.tunerStrip).add ("live", viewEntry (parts.tunerStrip, "tuner")));
+    places.add ("tuner", boundsOf (parts.tunerStrip).add ("live", viewEntry (parts.tunerStrip, "tuner")));
 
     const auto& brand = header.header.brand;
     const auto layout = brand.layout (brandHeight);
     places.add ("emblem", rectangleObject (layout.isValid ? designArea (brand, layout.logo) : designArea (brand)));
-    places.add ("chrome", placeOf (parts.chrome));
-    places.add ("layoutStrip", placeOf (parts.chainStrip));
-    places.add ("footer", placeOf (parts.footer));
+    places.add ("chrome", boundsOf (parts.chrome));
+    places.add ("layoutStrip", boundsOf (parts.chainStrip));
+    places.add ("footer", boundsOf (parts.footer));
 
-    patchHeader (header);
+    addHeaderPatches (header);
     addPosterPatch ("layoutStrip", parts.chainStrip);
     addPosterPatch ("footer", parts.footer);
 }
 
-void PlacesWriter::patchHeader (const Chrome::Parts& parts)
+void PlacesWriter::addHeaderPatches (const Chrome::Parts& parts)
 {
     const auto& brand = parts.header.brand;
     const auto mark = brand.getBounds().toFloat();

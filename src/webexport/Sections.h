@@ -8,8 +8,8 @@ namespace wrenamp
 
 class WebFaceplate;
 
-/** Range of the factory responses that the page offers. */
-inline constexpr int firstShownIr = 21, lastShownIr = 30;
+/** The page offers the factory impulse responses in this range of factoryIrNames. */
+inline constexpr int firstOfferedIr = 21, lastOfferedIr = 30;
 
 /** Positions of all controls. Also fills the export's lists `liveControls` and `posterPatches`. */
 juce::var placesOf (WebFaceplate&);
@@ -24,6 +24,7 @@ void shootCabin (WebFaceplate&);
     the channel keys. */
 juce::var shootPosters (WebFaceplate&);
 
+/** Names of the device and its channels. Void if the device is missing. */
 juce::var deviceOf (const WebFaceplate&);
 
 /** Initial settings and rules that the page needs to behave like the program. */

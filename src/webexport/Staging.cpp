@@ -5,7 +5,7 @@
 namespace wrenamp
 {
 
-void Staging::stage (const juce::String& id, float normalised)
+void Staging::stageNormalised (const juce::String& id, float normalised)
 {
     if (auto* const parameter = parameters.getParameter (id))
     {
@@ -14,10 +14,10 @@ void Staging::stage (const juce::String& id, float normalised)
     }
 }
 
-void Staging::stageValue (const juce::String& id, float plain)
+void Staging::stageValue (const juce::String& id, float value)
 {
     if (const auto* const parameter = parameters.getParameter (id))
-        stage (id, parameter->convertTo0to1 (plain));
+        stageNormalised (id, parameter->convertTo0to1 (value));
 }
 
 void Staging::stageChoice (const juce::String& id, const juce::String& option)
@@ -30,7 +30,7 @@ void Staging::stageChoice (const juce::String& id, const juce::String& option)
     for (auto step = range.getStart(); step <= range.getEnd() + 0.5f; step += 1.0f)
         if (const auto value = parameter->convertTo0to1 (step);
             parameter->getText (value, 64).equalsIgnoreCase (option))
-            return stage (id, value);
+            return stageNormalised (id, value);
 }
 
 void Staging::restore()

@@ -13,8 +13,11 @@ class Staging
 public:
     explicit Staging (juce::AudioProcessorValueTreeState& tree) : parameters (tree) {}
 
-    void stage (const juce::String& id, float normalised);
-    void stageValue (const juce::String& id, float plain);
+    /** Sets a parameter to a normalised value from 0 to 1. */
+    void stageNormalised (const juce::String& id, float normalised);
+
+    /** Sets a parameter to a value in the parameter's own unit. */
+    void stageValue (const juce::String& id, float value);
 
     /** Selects an option by its text, ignoring case. */
     void stageChoice (const juce::String& id, const juce::String& option);
@@ -33,8 +36,8 @@ private:
 class TemporaryValue
 {
 public:
-    TemporaryValue (juce::RangedAudioParameter* parameterToShow, float normalised)
-        : parameter (parameterToShow), before (parameter != nullptr ? parameter->getValue() : 0.0f)
+    TemporaryValue (juce::RangedAudioParameter* parameterToChange, float normalised)
+        : parameter (parameterToChange), before (parameter != nullptr ? parameter->getValue() : 0.0f)
     {
         if (parameter != nullptr)
             parameter->setValueNotifyingHost (normalised);

@@ -30,8 +30,8 @@ juce::File fileAt (const juce::String& path)
 
 } // namespace
 
-WebFaceplate::WebFaceplate (AmpEditor& editorToShow, const juce::File& folder)
-    : editor (editorToShow),
+WebFaceplate::WebFaceplate (AmpEditor& editorToExport, const juce::File& folder)
+    : editor (editorToExport),
       processor (dynamic_cast<AmpProcessor&> (editor.processor)),
       bundle (folder),
       staging (processor.parameters)
@@ -99,21 +99,21 @@ void WebFaceplate::freeze()
 
     for (const auto& stage : chainStages)
         if (stage.on != nullptr)
-            staging.stage (stage.on, juce::String (stage.on) == ids::gateOn ? 0.0f : 1.0f);
-    staging.stage (ids::tunerMute, 0.0f);
-    staging.stage (ids::preampSmooth, 1.0f);
+            staging.stageNormalised (stage.on, juce::String (stage.on) == ids::gateOn ? 0.0f : 1.0f);
+    staging.stageNormalised (ids::tunerMute, 0.0f);
+    staging.stageNormalised (ids::preampSmooth, 1.0f);
 
     staging.stageChoice (ids::preampEqMode, "Device Tone");
     for (const auto& id : deviceDialIds (processor.parameters))
         if (id.startsWith ("preamp_eq_") && id != ids::preampEqMode)
-            staging.stage (id, parameter (id)->getDefaultValue());
-    staging.stage (ids::preampEqHpfOn, 0.0f);
-    staging.stage (ids::preampEqLpfOn, 0.0f);
+            staging.stageNormalised (id, parameter (id)->getDefaultValue());
+    staging.stageNormalised (ids::preampEqHpfOn, 0.0f);
+    staging.stageNormalised (ids::preampEqLpfOn, 0.0f);
     staging.stageValue (ids::preampGain, 5.0f);
 
     staging.stageChoice (ids::reverbType, "Plate");
     staging.stageValue (ids::reverbMix, 30.0f);
-    staging.stage (ids::delaySync, 1.0f);
+    staging.stageNormalised (ids::delaySync, 1.0f);
     staging.stageChoice (ids::delayDiv, "1/4");
     staging.stageValue (ids::delayBpm, 120.0f);
     staging.stageValue (ids::delayMix, 0.0f);
@@ -132,25 +132,25 @@ void WebFaceplate::freeze()
 void WebFaceplate::freezeCabinet()
 {
     staging.stageValue (ids::cabIr, openingCabIr);
-    staging.stage (ids::cabHpfOn, 0.0f);
-    staging.stage (ids::cabLpfOn, 0.0f);
+    staging.stageNormalised (ids::cabHpfOn, 0.0f);
+    staging.stageNormalised (ids::cabLpfOn, 0.0f);
     staging.stageValue (ids::cabHpfHz, 80.0f);
     staging.stageValue (ids::cabLpfHz, 7000.0f);
-    staging.stage (ids::cabTrimOn, 0.0f);
+    staging.stageNormalised (ids::cabTrimOn, 0.0f);
 
-    // The user's own response takes precedence over factory responses, which the pictures have to show.
+    // The user's own impulse response would take precedence over the factory ones, which the pictures have to show.
     auto state = processor.parameters.state;
-    std::vector<std::pair<juce::Identifier, juce::var>> own;
+    std::vector<std::pair<juce::Identifier, juce::var>> userIr;
     for (const auto& key : { properties::cabIrUser, properties::cabIrName, properties::cabIrFrom })
         if (const auto* const value = state.getPropertyPointer (key))
-            own.emplace_back (key, *value);
-    for (const auto& [key, value] : own)
+            userIr.emplace_back (key, *value);
+    for (const auto& [key, value] : userIr)
         state.removeProperty (key, nullptr);
 
     restoreActions.push_back (
-        [this, own]
+        [this, userIr]
         {
-            for (const auto& [key, value] : own)
+            for (const auto& [key, value] : userIr)
                 processor.parameters.state.setProperty (key, value, nullptr);
             processor.cabinetSync.afterStateReplaced();
         });
@@ -204,7 +204,7 @@ void WebFaceplate::unfreeze()
     editor.resized();
 }
 
-// For the pictures
+// Used by the functions that build the sections of the layout file
 
 CapturedBlockPanel& WebFaceplate::ampPanel() const
 {
@@ -218,7 +218,8 @@ juce::RangedAudioParameter* WebFaceplate::parameter (const juce::String& id) con
 
 std::optional<WebFaceplate::Group> WebFaceplate::currentChannels() const
 {
-    // No channels while the device is missing: the export would select another one, which cancels the wait for it.
+    // While the device is missing, there are no channels to export: selecting one would replace the missing device,
+    // which the program would then no longer load when it is installed.
     const auto listing = device::DeviceLibrary::sortedEntries (processor.captures.devices);
     const auto* const channels = findChannelEntry (listing, ampPanel().currentDeviceIndex());
     return channels != nullptr ? std::optional (*channels) : std::nullopt;

@@ -34,7 +34,7 @@ public:
     /** Sets the parameters and the view that all pictures are based on. */
     void freeze();
 
-    // For the pictures
+    // Used by the functions that build the sections of the layout file
 
     using Group = device::DeviceLibrary::Group;
 

@@ -33,7 +33,8 @@ TEST_F (ExportedMeasures, FitTheKnob)
     knob.setSize (diameter, diameter + knob.labelHeight);
     const auto picture = test::pictureOf (knob);
 
-    // Finds the first pixels from the centre in one direction that are green, or that are not transparent.
+    // Searches from the centre in one direction for the first part that is green, or of any colour, and compares its
+    // start and end with the exported values.
     const auto expectFirst = [&] (const char* part, juce::Point<int> direction, bool green, double start, double end)
     {
         const juce::Point<int> centre (diameter / 2, diameter / 2 + knob.labelHeight);

@@ -21,7 +21,7 @@ protected:
     ~WebFaceplateTest() override
     {
         close();
-        platform::useFactoryFolder (outside);
+        platform::useFactoryFolder (originalFactory);
     }
 
     /** Opens the window with default settings and the given factory content. */
@@ -29,7 +29,7 @@ protected:
     {
         platform::useFactoryFolder (factory);
         for (int i = 0; i < factoryIrNames.size(); ++i)
-            retryFactoryIr (edition, i); // another test may have looked in another folder
+            retryFactoryIr (edition, i); // another test may have searched another folder
         start();
         settle();
         auto& editor = open<AmpEditor> (1600, 900, EditorHooks {});
@@ -80,7 +80,7 @@ protected:
         EXPECT_GT (named.size(), 1);
     }
 
-    const juce::File outside = platform::factoryFolder ("WrenAmp");
+    const juce::File originalFactory = platform::factoryFolder ("WrenAmp");
     const juce::File folder = home.folder.getChildFile ("page");
 };
 
@@ -171,7 +171,7 @@ TEST_F (WebFaceplateTest, DoesNotChangeTheSession)
     settle();
     amp->workspace.markSaved();
 
-    const auto look = [&]
+    const auto session = [&]
     {
         const auto& history = amp->workspace.getHistory (0);
         return std::tuple (amp->captures.deviceName(),
@@ -184,13 +184,13 @@ TEST_F (WebFaceplateTest, DoesNotChangeTheSession)
                            amp->cabinetSync.readCabIrChoice().label(),
                            editor.getBounds().toString());
     };
-    const auto before = look();
+    const auto before = session();
     const auto state = amp->parameters.copyState();
     ASSERT_EQ (std::get<2> (before), 1);
     exportFrom (editor);
     settle();
 
-    EXPECT_TRUE (look() == before);
+    EXPECT_TRUE (session() == before);
     EXPECT_TRUE (amp->parameters.copyState().isEquivalentTo (state)) << amp->parameters.copyState().toXmlString();
 }
 
