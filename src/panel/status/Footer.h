@@ -14,7 +14,8 @@ namespace wrenamp
 class AmpProcessor;
 class LoadBreakdown;
 
-/** The status line: stereo mode (in a bass edition the optional effects), sample rate, load and devices. */
+/** The status line: the stereo mode, the sample rate, the DSP load and a link to the list of devices. Bass editions
+    have switches for the optional effects in place of the stereo mode. */
 class Footer final : public juce::Component
 {
 public:

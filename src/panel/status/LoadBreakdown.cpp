@@ -21,7 +21,7 @@ using Area = juce::Rectangle<float>;
 using Justify = juce::Justification;
 
 constexpr int rowHeight = 22;
-constexpr float topOfGraph = 250.0f; // percent
+constexpr float graphMaximum = 250.0f; // percent
 constexpr int copiedShownTicks = 24;
 
 void write (
@@ -126,7 +126,7 @@ void LoadBreakdown::paintHistory (juce::Graphics& g, Area area) const
     g.setColour (theme::bezel);
     g.fillRoundedRectangle (area, 3.0f);
     g.setColour (theme::hair2);
-    g.fillRect (area.getX(), area.getBottom() - 100.0f / topOfGraph * area.getHeight(), area.getWidth(), 1.0f);
+    g.fillRect (area.getX(), area.getBottom() - 100.0f / graphMaximum * area.getHeight(), area.getWidth(), 1.0f);
 
     const auto column = area.getWidth() / static_cast<float> (LoadMeter::historySize);
     auto x = area.getX();
@@ -134,7 +134,7 @@ void LoadBreakdown::paintHistory (juce::Graphics& g, Area area) const
     {
         if (percent > 0.01f)
         {
-            const auto height = std::min (percent / topOfGraph, 1.0f) * area.getHeight();
+            const auto height = std::min (percent / graphMaximum, 1.0f) * area.getHeight();
             g.setColour (percent > 100.0f ? theme::orange : theme::violet.withAlpha (0.75f));
             g.fillRect (x, area.getBottom() - height, std::max (column, 1.0f), height);
         }

@@ -45,7 +45,7 @@ private:
     AmpProcessor& processor;
     ParameterLinks links;
     std::vector<Row> rows;
-    int copiedTicks = 0;
+    int copiedTicks = 0; // while above 0, the copy button says "COPIED"
     bool closed = false;
     bool hadKeyboardFocus = false;
     ShowingTimer timer { *this, 15, [this] { tick(); } };

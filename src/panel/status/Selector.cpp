@@ -28,10 +28,10 @@ Selector::Selector (juce::StringArray choices) : items (std::move (choices))
     setTitle (items[index].toUpperCase());
 }
 
-juce::Rectangle<int> Selector::arrow (int side) const
+juce::Rectangle<int> Selector::arrow (int direction) const
 {
     const auto width = std::min (getWidth(), 19);
-    return { side < 0 ? 0 : getWidth() - width, 0, width, getHeight() };
+    return { direction < 0 ? 0 : getWidth() - width, 0, width, getHeight() };
 }
 
 void Selector::choose (int item)
@@ -61,9 +61,9 @@ void Selector::mouseExit (const juce::MouseEvent&)
 
 void Selector::mouseDown (const juce::MouseEvent& event)
 {
-    for (const auto side : { -1, 1 })
-        if (arrow (side).contains (event.getPosition()))
-            return choose (index + side);
+    for (const auto direction : { -1, 1 })
+        if (arrow (direction).contains (event.getPosition()))
+            return choose (index + direction);
     if (items.isEmpty() || ! body().contains (event.getPosition()))
         return;
 
@@ -84,11 +84,11 @@ void Selector::paint (juce::Graphics& g)
                      body().toFloat().reduced (5.0f, 0.0f),
                      0.03f);
 
-    for (const auto side : { -1, 1 })
+    for (const auto direction : { -1, 1 })
     {
-        drawBox (g, arrow (side), theme::hair2);
-        const auto centre = arrow (side).toFloat().getCentre();
-        const auto point = 2.5f * static_cast<float> (side);
+        drawBox (g, arrow (direction), theme::hair2);
+        const auto centre = arrow (direction).toFloat().getCentre();
+        const auto point = 2.5f * static_cast<float> (direction);
         juce::Path chevron;
         chevron.startNewSubPath (centre.translated (-point, -4.0f));
         chevron.lineTo (centre.translated (point, 0.0f));

@@ -24,7 +24,7 @@ public:
 
 private:
     juce::Rectangle<int> body() const { return getLocalBounds().reduced (std::min (getWidth() / 2, 24), 0); }
-    juce::Rectangle<int> arrow (int side) const;
+    juce::Rectangle<int> arrow (int direction) const; // -1 for the left arrow, 1 for the right one
     void choose (int item);
     void setHovered (bool);
 

@@ -21,7 +21,7 @@ using Area = juce::Rectangle<float>;
 
 constexpr float inTuneCents = 2.5f;
 constexpr float columnWidth = 52.0f;
-constexpr float strobeTurn = 32.0f; // pixels that the bands move per turn of the strobe
+constexpr float pixelsPerTurn = 32.0f; // distance that the strobe's bands move in one turn
 
 void drawBar (juce::Graphics& g, float centreX, float centreY, float width, float height)
 {
@@ -63,64 +63,64 @@ TunerStrip::Reading TunerStrip::read() const
     const auto& pitch = tuner.pitchTracker;
     const auto& strobe = tuner.strobeTuner;
 
-    Reading now;
-    now.strobe = strobe.strobeShown;
-    now.hasPitch = pitch.pitchHz > 0.0f;
-    now.muteMark = ! now.strobe && isMuted && isMuted() && juce::Time::getMillisecondCounter() / 500 % 2 == 0;
-    if (now.hasPitch)
+    Reading latest;
+    latest.strobe = strobe.strobeShown;
+    latest.hasPitch = pitch.pitchHz > 0.0f;
+    latest.muteMark = ! latest.strobe && isMuted && isMuted() && juce::Time::getMillisecondCounter() / 500 % 2 == 0;
+    if (latest.hasPitch)
     {
-        now.humHz = pitch.humHz;
-        now.needle = pitch.cents;
-        now.inTune = std::abs (pitch.cents) <= inTuneCents && pitch.humHz == 0;
+        latest.humHz = pitch.humHz;
+        latest.needle = pitch.cents;
+        latest.inTune = std::abs (pitch.cents) <= inTuneCents && pitch.humHz == 0;
     }
 
     if (strobe.strobeShown && strobe.heldNote >= 0)
     {
-        now.note = strobe.heldNote;
-        if (now.hasPitch && strobe.targetHz > 0.0)
-            now.cents = analysis::centsBetween (pitch.pitchHz, strobe.targetHz);
+        latest.note = strobe.heldNote;
+        if (latest.hasPitch && strobe.targetHz > 0.0)
+            latest.cents = analysis::centsBetween (pitch.pitchHz, strobe.targetHz);
     }
-    else if (now.hasPitch)
+    else if (latest.hasPitch)
     {
         const auto note = analysis::centsBetween (pitch.pitchHz, pitch.referenceHz) / 100.0 + 69.0;
-        now.note = static_cast<int> (std::lround (note));
-        now.cents = (note - now.note) * 100.0;
+        latest.note = static_cast<int> (std::lround (note));
+        latest.cents = (note - latest.note) * 100.0;
     }
 
-    if (now.strobe && now.hasPitch)
-        for (std::size_t i = 0; i < now.lanes.size(); ++i)
+    if (latest.strobe && latest.hasPitch)
+        for (std::size_t i = 0; i < latest.lanes.size(); ++i)
         {
             const auto& harmonic = strobe.harmonics[i];
-            now.lanes[i] = { harmonic.driftRate, harmonic.position, harmonic.enabled ? harmonic.weight : 0.0f };
+            latest.lanes[i] = { harmonic.driftRate, harmonic.position, harmonic.enabled ? harmonic.weight : 0.0f };
         }
-    return now;
+    return latest;
 }
 
 void TunerStrip::refresh()
 {
     if (! isOnScreen (*this))
         return;
-    setAndRepaint (*this, shown, read());
-    setTitle (shown.hasPitch ? noteText() + " " + centsText() : juce::String());
+    setAndRepaint (*this, reading, read());
+    setTitle (reading.hasPitch ? noteText() + " " + centsText() : juce::String());
 }
 
 juce::String TunerStrip::noteText() const
 {
-    return shown.humHz != 0 ? "HUM " + juce::String (shown.humHz)
-                            : juce::MidiMessage::getMidiNoteName (shown.note, true, true, 4);
+    return reading.humHz != 0 ? "HUM " + juce::String (reading.humHz)
+                              : juce::MidiMessage::getMidiNoteName (reading.note, true, true, 4);
 }
 
 juce::String TunerStrip::centsText() const
 {
-    return (shown.cents >= 0.5 ? "+" : "") + wholeText (shown.cents) + " C";
+    return (reading.cents >= 0.5 ? "+" : "") + wholeText (reading.cents) + " C";
 }
 
 /** Returns the colour of needle and strobe. */
-juce::Colour TunerStrip::tuneColour() const
+juce::Colour TunerStrip::deviationColour() const
 {
-    return shown.inTune
-               ? theme::inTune
-               : theme::inTune.interpolatedWith (theme::orange, std::min (1.0f, std::abs (shown.needle) / orangeCents));
+    return reading.inTune ? theme::inTune
+                          : theme::inTune.interpolatedWith (theme::orange,
+                                                            std::min (1.0f, std::abs (reading.needle) / orangeCents));
 }
 
 void TunerStrip::mouseDown (const juce::MouseEvent& event)
@@ -140,14 +140,14 @@ void TunerStrip::paint (juce::Graphics& g)
 
     paintNote (g, inner.removeFromLeft (columnWidth));
     const auto centsArea = inner.removeFromRight (columnWidth);
-    if (shown.hasPitch)
+    if (reading.hasPitch)
     {
-        g.setColour (theme::txDim.withMultipliedAlpha (shown.humHz != 0 ? 0.4f : 1.0f));
+        g.setColour (theme::txDim.withMultipliedAlpha (reading.humHz != 0 ? 0.4f : 1.0f));
         drawTrackedText (g, centsText(), panelFont(), juce::Justification::centredRight, centsArea, 0.12f);
     }
 
     const auto meter = inner.reduced (std::min (9.0f, inner.getWidth() / 2.0f), 0.0f);
-    if (shown.strobe)
+    if (reading.strobe)
         paintStrobe (g, meter);
     else
         paintNeedle (g, meter);
@@ -157,23 +157,23 @@ void TunerStrip::paintNote (juce::Graphics& g, Area area) const
 {
     constexpr float tracking = 0.05f;
     const auto small = panelFont();
-    const auto write = [&] (const juce::String& text, const juce::Font& font, juce::Colour colour, Area place)
+    const auto write = [&] (const juce::String& text, const juce::Font& font, juce::Colour colour, Area textArea)
     {
         g.setColour (colour);
-        drawTrackedText (g, text, font, juce::Justification::centredLeft, place, tracking);
+        drawTrackedText (g, text, font, juce::Justification::centredLeft, textArea, tracking);
         return trackedTextWidth (text, font, tracking);
     };
 
-    if (shown.humHz != 0)
+    if (reading.humHz != 0)
     {
         const auto width = write ("HUM", small, theme::tx, area);
-        write (juce::String (shown.humHz), small, theme::txDim, area.withTrimmedLeft (width + 3.0f));
+        write (juce::String (reading.humHz), small, theme::txDim, area.withTrimmedLeft (width + 3.0f));
     }
-    else if (shown.hasPitch)
+    else if (reading.hasPitch)
     {
-        const auto name = juce::MidiMessage::getMidiNoteName (shown.note, true, false, 4);
-        const auto width = write (name, makeUiFont (20.0f), shown.inTune ? theme::inTune : theme::tx, area);
-        write (juce::String (shown.note / 12 - 1),
+        const auto name = juce::MidiMessage::getMidiNoteName (reading.note, true, false, 4);
+        const auto width = write (name, makeUiFont (20.0f), reading.inTune ? theme::inTune : theme::tx, area);
+        write (juce::String (reading.note / 12 - 1),
                small,
                theme::txDim,
                area.withTrimmedLeft (width + 6.0f).withTrimmedTop (0.35f * area.getHeight()));
@@ -214,10 +214,10 @@ void TunerStrip::paintNeedle (juce::Graphics& g, Area meter) const
     g.setColour (theme::lilac.withAlpha (0.25f));
     drawBar (g, centre.x, centre.y, 5.0f, meter.getHeight());
 
-    if (shown.hasPitch)
+    if (reading.hasPitch)
     {
-        const auto x = xOf (juce::jlimit (-50.0f, 50.0f, shown.needle));
-        const auto colour = tuneColour().withMultipliedAlpha (shown.humHz != 0 ? 0.4f : 1.0f);
+        const auto x = xOf (juce::jlimit (-50.0f, 50.0f, reading.needle));
+        const auto colour = deviationColour().withMultipliedAlpha (reading.humHz != 0 ? 0.4f : 1.0f);
         const auto height = meter.getHeight() + 4.0f;
         const std::tuple<float, float, float> glow[] = { { 10.0f, 4.0f, 0.18f },
                                                          { 5.0f, 2.0f, 0.45f },
@@ -228,21 +228,21 @@ void TunerStrip::paintNeedle (juce::Graphics& g, Area meter) const
             drawBar (g, x, centre.y, width, height + more);
         }
     }
-    if (shown.muteMark)
+    if (reading.muteMark)
         drawMuteMark (g, meter.getX() + 4.0f, centre.y - 7.0f);
 }
 
 void TunerStrip::paintStrobe (juce::Graphics& g, Area meter) const
 {
     const auto height = (meter.getHeight() - 3.0f) / 3.0f;
-    for (std::size_t i = 0; i < shown.lanes.size(); ++i)
+    for (std::size_t i = 0; i < reading.lanes.size(); ++i)
     {
         const auto lane = meter.removeFromBottom (height);
         meter.removeFromBottom (1.5f);
         g.setColour (theme::violet.withAlpha (0.16f));
         g.fillRect (lane);
-        if (shown.hasPitch)
-            paintLane (g, lane, shown.lanes[i], analysis::StrobeTuner::harmonicNumbers[i]);
+        if (reading.hasPitch)
+            paintLane (g, lane, reading.lanes[i], analysis::StrobeTuner::harmonicNumbers[i]);
     }
 }
 
@@ -250,26 +250,26 @@ void TunerStrip::paintLane (juce::Graphics& g, Area area, const Reading::Lane& l
 {
     // Bands that move too fast to be seen fade into an even tint.
     const auto speed = std::abs (lane.drift) * harmonic;
-    const auto sharpness = static_cast<float> (juce::jlimit (0.0, 1.0, 1.0 - (speed - 8.0) / 6.0));
+    const auto visibility = static_cast<float> (juce::jlimit (0.0, 1.0, 1.0 - (speed - 8.0) / 6.0));
     const auto strength = juce::jlimit (0.0f, 1.0f, (lane.level - 0.05f) / 0.45f);
-    if (const auto haze = (1.0f - sharpness) * strength * 0.5f; haze > 0.0f)
+    if (const auto tintAlpha = (1.0f - visibility) * strength * 0.5f; tintAlpha > 0.0f)
     {
-        g.setColour (theme::lilac.withAlpha (0.5f).withMultipliedAlpha (haze));
+        g.setColour (theme::lilac.withAlpha (0.5f).withMultipliedAlpha (tintAlpha));
         g.fillRect (area);
     }
 
-    const auto share = strength > 0.0f ? (0.7f * strength + 0.3f) * 0.5f * sharpness : 0.0f;
-    if (share <= 0.0f)
+    const auto bandFraction = strength > 0.0f ? (0.7f * strength + 0.3f) * 0.5f * visibility : 0.0f;
+    if (bandFraction <= 0.0f)
         return;
 
-    const auto period = strobeTurn / static_cast<float> (harmonic);
-    const auto offset = std::fmod (static_cast<float> (lane.position) * strobeTurn, period);
-    const auto width = std::min (std::max (2.0f, share * period), period / 2.0f);
+    const auto period = pixelsPerTurn / static_cast<float> (harmonic);
+    const auto offset = std::fmod (static_cast<float> (lane.position) * pixelsPerTurn, period);
+    const auto width = std::min (std::max (2.0f, bandFraction * period), period / 2.0f);
     const auto inset = (period / 2.0f - width) / 2.0f;
 
     const juce::Graphics::ScopedSaveState restore (g);
     g.reduceClipRegion (area.toNearestIntEdges());
-    g.setColour (shown.humHz != 0 ? theme::lilac.withMultipliedAlpha (0.4f) : tuneColour());
+    g.setColour (reading.humHz != 0 ? theme::lilac.withMultipliedAlpha (0.4f) : deviationColour());
     for (auto x = area.getX() + offset - period; x < area.getRight(); x += period)
         g.fillRect (x + inset, area.getY(), width, area.getHeight());
 }

@@ -46,7 +46,7 @@ private:
         bool strobe = false;
         bool muteMark = false;
 
-        struct Lane
+        struct Lane // a row of the strobe, which shows one harmonic
         {
             double drift = 0.0, position = 0.0;
             float level = 0.0f;
@@ -61,14 +61,14 @@ private:
     void refresh();
     juce::String noteText() const;
     juce::String centsText() const;
-    juce::Colour tuneColour() const;
+    juce::Colour deviationColour() const;
     void paintNote (juce::Graphics&, juce::Rectangle<float>) const;
     void paintNeedle (juce::Graphics&, juce::Rectangle<float>) const;
     void paintStrobe (juce::Graphics&, juce::Rectangle<float>) const;
     void paintLane (juce::Graphics&, juce::Rectangle<float>, const Reading::Lane&, int harmonic) const;
 
     analysis::Tuner& tuner;
-    Reading shown;
+    Reading reading; // as displayed
 };
 
 } // namespace wrenamp

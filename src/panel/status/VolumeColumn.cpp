@@ -16,14 +16,14 @@ namespace wrenamp
 namespace
 {
 
-constexpr float quietestPeakDb = -79.5f; // lower peaks are not drawn
+constexpr float lowestVisiblePeakDb = -79.5f; // lower peaks are not drawn
 constexpr float halfTag = 11.0f;
 
 } // namespace
 
 VolumeColumn::VolumeColumn (AmpProcessor& amp, Side whichSide)
     : side (whichSide),
-      loudest (isInput() ? amp.meters.inputPeak : amp.meters.outputPeak),
+      peakSinceTick (isInput() ? amp.meters.inputPeak : amp.meters.outputPeak),
       clipped (isInput() ? amp.meters.inputClipped : amp.meters.outputClipped),
       trim (*amp.parameters.getParameter (isInput() ? ids::inTrim : ids::outTrim)),
       guardLevel (isInput() ? ids::gateThreshold : ids::limiterCeiling),
@@ -99,7 +99,7 @@ void VolumeColumn::showLevel (float newShownDb, float newPeakDb)
 
 void VolumeColumn::tick()
 {
-    const auto level = levelDb (loudest.exchange (0.0f, std::memory_order_relaxed));
+    const auto level = levelDb (peakSinceTick.exchange (0.0f, std::memory_order_relaxed));
     auto peak = peakDb;
     if (level >= peak)
     {
@@ -219,7 +219,7 @@ void VolumeColumn::paintMarks (juce::Graphics& g, juce::Rectangle<float> bar) co
         g.fillRect (bar.getX(), levelY (db) - 0.75f, bar.getWidth(), 1.5f);
     };
 
-    if (peakDb > quietestPeakDb)
+    if (peakDb > lowestVisiblePeakDb)
         line (peakDb, juce::Colours::white.withAlpha (0.85f));
 
     g.setColour (clipShown ? theme::clip : theme::clipIdle);
@@ -230,7 +230,7 @@ void VolumeColumn::paintMarks (juce::Graphics& g, juce::Rectangle<float> bar) co
 
     // While the trim is dragged: the level that the held peak would have with the new trim.
     const auto change = trimDb() - trimAtDragStart;
-    if (dragging && peakAtDragStart > quietestPeakDb && std::abs (change) > 0.05f)
+    if (dragging && peakAtDragStart > lowestVisiblePeakDb && std::abs (change) > 0.05f)
     {
         const auto y = levelY (peakAtDragStart + change);
         const float dashes[] = { 4.0f, 3.0f };

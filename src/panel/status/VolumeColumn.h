@@ -74,7 +74,7 @@ private:
     void paintScale (juce::Graphics&, juce::Rectangle<float> bar) const;
 
     const Side side;
-    std::atomic<float>& loudest;
+    std::atomic<float>& peakSinceTick;
     std::atomic<bool>& clipped;
     juce::RangedAudioParameter& trim;
     const char* const guardLevel; // parameter of the threshold or ceiling

@@ -53,12 +53,12 @@ TEST_F (StatusPanels, TrimCanBeDraggedTypedAndReset)
 
     const juce::Point<float> number { 19.0f, 200.0f }, below { 19.0f, 300.0f };
     window->doubleClick (column, number);
-    for (const auto closesTheField : { true, false })
+    for (const auto isFieldOpen : { true, false })
     {
         window->press (column, below);
         window->dragTo (column, below.translated (0.0f, 20.0f));
         window->lift();
-        EXPECT_EQ (get (ids::inTrim) == 0.0f, closesTheField);
+        EXPECT_EQ (get (ids::inTrim) == 0.0f, isFieldOpen) << "the first click only closes the field";
     }
 }
 
@@ -74,7 +74,7 @@ TEST_F (StatusPanels, ClipIndicatorStaysLitUntilItIsClicked)
     EXPECT_FALSE (clipped);
     EXPECT_FLOAT_EQ (get (ids::inTrim), 0.0f);
 
-    // The level has to fall although it starts far above full scale, where the meter cannot show it.
+    // The level starts far above full scale, outside the range of the meter. It has to fall all the same.
     const auto isDark = [&] { return test::pictureOf (column).getPixelAt (14, 40).getBrightness() < 0.1f; };
     EXPECT_FALSE (isDark());
     EXPECT_TRUE (dispatchMessagesUntil (isDark));
@@ -107,19 +107,19 @@ TEST_F (StatusPanels, PeakCoversAllBlocksSinceTheLastUpdate)
     for (const auto side : { VolumeColumn::Side::input, VolumeColumn::Side::output })
     {
         auto& column = openColumn (side);
-        const Stereo stroke { click (4800), click (4800) };
+        const Stereo clicks { click (4800), click (4800) };
         set (ids::drivePresent, 1.0f);
         column.setVisible (false);
-        playStereo (stroke);
+        playStereo (clicks);
         play (std::vector<float> (48000));
         column.setVisible (true);
         runTicks (3);
         EXPECT_LT (column.getPeakDb(), -40.0f) << "a peak from the time when the column was hidden";
         EXPECT_LT (amp->meters.drivePeakIn.load(), 0.01f);
 
-        const auto heard = playStereo (stroke);
+        const auto output = playStereo (clicks);
         auto peak = 0.0f;
-        for (const auto& channel : side == VolumeColumn::Side::input ? stroke : heard)
+        for (const auto& channel : side == VolumeColumn::Side::input ? clicks : output)
             peak = std::max (peak, peakOf (channel.data(), 4800));
         runTicks (3);
         EXPECT_FLOAT_EQ (column.getPeakDb(), levelDb (peak));
@@ -203,10 +203,10 @@ TEST_F (StatusPanels, DemoPlayerFindsARiffInstalledLater)
     window->click (strip, { 20.0f, 13.0f });
     EXPECT_TRUE (file.deleteFile());
 
-    float heard = 0.0f;
-    auto* const channel = &heard;
+    float output = 0.0f;
+    auto* const channel = &output;
     amp->demoRiff.process ({ &channel, 1, 1 }, 48000.0);
-    EXPECT_EQ (heard, 0.5f);
+    EXPECT_EQ (output, 0.5f);
 }
 
 TEST_F (StatusPanels, ClickResetsTheWorstLoadValues)
