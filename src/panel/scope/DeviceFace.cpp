@@ -8,7 +8,7 @@ namespace wrenamp
 namespace
 {
 
-constexpr int mostParts = 12;
+constexpr int maxParts = 12;
 constexpr float flatRow = 26.0f; // height of a row of part icons where there is little room
 
 } // namespace
@@ -27,13 +27,13 @@ juce::StringArray DeviceFace::allLines() const
 int DeviceFace::countParts() const
 {
     const auto add = [] (int sum, const CircuitPart& part) { return sum + part.count; };
-    return std::min (std::accumulate (parts.begin(), parts.end(), 0, add), mostParts);
+    return std::min (std::accumulate (parts.begin(), parts.end(), 0, add), maxParts);
 }
 
-float DeviceFace::blockHeight (float partsRow, const juce::StringArray& lines) const
+float DeviceFace::blockHeight (float iconRowHeight, const juce::StringArray& lines) const
 {
     const auto text = lines.isEmpty() ? 0.0f : 22.0f + 17.0f * static_cast<float> (lines.size() - 1);
-    return text + (countParts() > 0 ? partsRow : 0.0f);
+    return text + (countParts() > 0 ? iconRowHeight : 0.0f);
 }
 
 float DeviceFace::photoWidth (float height) const

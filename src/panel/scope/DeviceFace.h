@@ -44,8 +44,9 @@ struct DeviceFace
 
     int countParts() const; // limited to the number that is drawn
 
-    /** Returns the height of the lines below a row of part icons with the given height. */
-    float blockHeight (float partsRow, const juce::StringArray& lines) const;
+    /** Returns the height of the lines and of the row of part icons above them. `iconRowHeight` is the height of this
+        row, which is left out if there are no parts. */
+    float blockHeight (float iconRowHeight, const juce::StringArray& lines) const;
 
     float photoWidth (float height) const;
 

@@ -36,7 +36,7 @@ public:
     /** Returns whether the device's texts and photo fit into one picture. */
     bool faceFits() const;
 
-    /** Sets whether the wave view shows magnitudes above its lower edge instead of the full waveform. */
+    /** Sets whether the wave view draws only the magnitude of the waveform, upwards from its lower edge. */
     void setHalfView (bool);
     bool isHalfView() const noexcept { return source.halfView; }
 

@@ -20,7 +20,7 @@ EqBandRow::EqBandRow (juce::AudioProcessorValueTreeState& tree) : parameters (tr
     setInterceptsMouseClicks (false, true);
 }
 
-bool EqBandRow::isFrequency (std::size_t band) const
+bool EqBandRow::setsFrequency (std::size_t band) const
 {
     return band > 0 && bands[band].frequencyText != nullptr;
 }
@@ -47,11 +47,11 @@ void EqBandRow::setBands (std::vector<EqBand> newBands)
 std::unique_ptr<Knob> EqBandRow::makeKnob (std::size_t index)
 {
     const auto& band = bands[index];
-    const auto inPair = isFrequency (index) || hasFrequency (index);
+    const auto inPair = setsFrequency (index) || hasFrequencyKnob (index);
     auto knob = std::make_unique<Knob> (inPair ? juce::String() : band.label, band.colour, band.steps);
     knob->setTitle (band.label);
 
-    if (isFrequency (index))
+    if (setsFrequency (index))
     {
         knob->setRailStyle();
         knob->textForValue = band.frequencyText;
@@ -75,7 +75,7 @@ std::unique_ptr<Knob> EqBandRow::makeKnob (std::size_t index)
 
     knob->labelFontHeight = 13.0f;
     knob->labelHeight = labelRow;
-    if (isFrequency (index))
+    if (setsFrequency (index))
         knob->onValueChange = [this] { repaint (getLocalBounds().removeFromTop (labelRow)); };
     return knob;
 }
@@ -92,34 +92,33 @@ void EqBandRow::setIdle (bool shouldBeIdle)
 
 void EqBandRow::resized()
 {
-    constexpr int railRoom = 50;
+    constexpr int frequencyKnobWidth = 50; // with the gap beside it
     constexpr int smallestDial = 32;
-    const auto isAlone = [this] (std::size_t band) { return ! isFrequency (band); };
     auto numSlots = 0;
     for (std::size_t band = 0; band < knobs.size(); ++band)
-        numSlots += isAlone (band) ? 1 : 0;
+        numSlots += setsFrequency (band) ? 0 : 1;
 
     auto area = getLocalBounds();
     slotWidth = area.getWidth() / std::max (numSlots, 1);
 
     // If a slot is too narrow for two controls, each control gets a slot of its own.
-    const auto sharesSlots = slotWidth >= railRoom + smallestDial;
+    const auto sharesSlots = slotWidth >= frequencyKnobWidth + smallestDial;
     if (! sharesSlots)
         slotWidth = area.getWidth() / std::max (static_cast<int> (knobs.size()), 1);
 
     for (std::size_t band = 0; band < knobs.size(); ++band)
     {
-        if (sharesSlots && ! isAlone (band))
+        if (sharesSlots && setsFrequency (band))
             continue;
         const auto slot = area.removeFromLeft (slotWidth);
-        if (! sharesSlots || ! hasFrequency (band))
+        if (! sharesSlots || ! hasFrequencyKnob (band))
         {
             knobs[band]->setBounds (slot);
             continue;
         }
 
-        const auto size = std::max (1, std::min (slotWidth - railRoom, slot.getHeight() - labelRow - 16));
-        const auto left = slot.getX() + (slotWidth - size - railRoom) / 2;
+        const auto size = std::max (1, std::min (slotWidth - frequencyKnobWidth, slot.getHeight() - labelRow - 16));
+        const auto left = slot.getX() + (slotWidth - size - frequencyKnobWidth) / 2;
         knobs[band]->setBounds (left, 0, size, slot.getHeight());
         knobs[band + 1]->setBounds (left + size + 4, 0, 46, slot.getHeight());
     }
@@ -129,7 +128,7 @@ void EqBandRow::paint (juce::Graphics& g)
 {
     g.setColour (theme::txDim);
     for (std::size_t band = 0; band < knobs.size(); ++band)
-        if (hasFrequency (band))
+        if (hasFrequencyKnob (band))
         {
             const auto pair = knobs[band]->getBounds().getUnion (knobs[band + 1]->getBounds());
             drawCaption (

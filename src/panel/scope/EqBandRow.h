@@ -29,8 +29,8 @@ public:
     void paint (juce::Graphics&) override;
 
 private:
-    bool isFrequency (std::size_t band) const;
-    bool hasFrequency (std::size_t band) const { return band + 1 < bands.size() && isFrequency (band + 1); }
+    bool setsFrequency (std::size_t band) const; // of the previous band
+    bool hasFrequencyKnob (std::size_t band) const { return band + 1 < bands.size() && setsFrequency (band + 1); }
     std::unique_ptr<Knob> makeKnob (std::size_t band);
 
     juce::AudioProcessorValueTreeState& parameters;

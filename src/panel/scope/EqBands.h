@@ -18,9 +18,10 @@ struct EqBand
     juce::String parameterId;
     int steps = 0;         // number of captured positions
     bool isGain = false;   // in dB; otherwise the device's own control
-    double markerHz = 0.0; // the frequency that it changes most, 0 if unknown
+    double markerHz = 0.0; // the frequency that the control changes most; 0 if unknown
 
-    /** Only for a control that sets the previous band's frequency: returns the frequency at a position from 0 to 1. */
+    /** Only for a control that sets the previous band's frequency: returns that frequency as text for a position of the
+        control from 0 to 1. */
     std::function<juce::String (double)> frequencyText {};
 };
 

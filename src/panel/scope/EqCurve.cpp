@@ -207,8 +207,8 @@ void EqCurve::mouseDown (const juce::MouseEvent& event)
 
     dragged = handleAt (event.position);
     lastStepY = event.position.y;
-    pressedBeside = dragged < 0 && event.getNumberOfClicks() == 1;
-    firstClickHere |= event.getNumberOfClicks() == 1;
+    pressedBesideHandles = dragged < 0 && event.getNumberOfClicks() == 1;
+    hadFirstClick |= event.getNumberOfClicks() == 1;
     if (dragged >= 0)
         tell (onGrab, dragged, true);
 }
@@ -238,7 +238,7 @@ void EqCurve::mouseUp (const juce::MouseEvent& event)
     if (const auto released = std::exchange (dragged, -1); released >= 0)
         tell (onGrab, released, false);
 
-    if (! std::exchange (pressedBeside, false) || ! event.mouseWasClicked() || event.getNumberOfClicks() != 1
+    if (! std::exchange (pressedBesideHandles, false) || ! event.mouseWasClicked() || event.getNumberOfClicks() != 1
         || event.mods.isPopupMenu())
         return;
 
@@ -253,7 +253,7 @@ void EqCurve::mouseUp (const juce::MouseEvent& event)
 void EqCurve::mouseDoubleClick (const juce::MouseEvent& event)
 {
     ++clicks;
-    if (! firstClickHere)
+    if (! hadFirstClick)
         return;
     if (const auto handle = handleAt (event.position); handle >= 0)
         tell (onHandleDoubleClick, handle);

@@ -73,7 +73,7 @@ public:
     std::function<void()> onClick; // beside all handles, delayed until it can no longer become a double click
 
     void resized() override { update(); }
-    void visibilityChanged() override { firstClickHere = false; }
+    void visibilityChanged() override { hadFirstClick = false; }
     void mouseMove (const juce::MouseEvent&) override;
     void mouseExit (const juce::MouseEvent&) override;
     void mouseDown (const juce::MouseEvent&) override;
@@ -101,8 +101,8 @@ private:
     Handles handles;
     std::vector<Marker> markers;
     int hovered = -1, dragged = -1;
-    bool pressedBeside = false;
-    bool firstClickHere = false; // false if the first click of a double click has only opened this view
+    bool pressedBesideHandles = false;
+    bool hadFirstClick = false;  // false if a double click began on another view, which then opened this one
     int clicks = 0;              // a delayed onClick is dropped if this has changed
     float lastStepY = 0.0f;
 };

@@ -71,11 +71,11 @@ double EqResponse::deviceToneDb (double hz) const
 {
     auto db = 0.0;
     const auto omega = omegaOf (hz, tone.sampleRate);
-    for (std::size_t side = 0; side < tone.sections.size(); ++side)
+    for (std::size_t i = 0; i < tone.sections.size(); ++i) // before and after the captures
     {
-        if (const auto& curve = tone.curvesDb[side]; ! curve.empty())
+        if (const auto& curve = tone.curvesDb[i]; ! curve.empty())
             db += mossgate::rigplayer::dbAt (tone.frequencies, curve, hz);
-        for (const auto& section : tone.sections[side])
+        for (const auto& section : tone.sections[i])
             db += levelDb (section.magnitudeAt (omega));
     }
     return db;
@@ -87,13 +87,13 @@ int EqResponse::update()
 
     const auto* const mode = parameters.mode;
     const auto isUniversal = mode != nullptr && mode->load (std::memory_order_relaxed) > 0.5f;
-    keptFlat = amp.captures.hasAudibleTone() && (amp.product.isBass() || ! isUniversal);
+    bandsBypassed = amp.captures.hasAudibleTone() && (amp.product.isBass() || ! isUniversal);
 
-    const auto audible = readSettings (keptFlat);
-    const auto moved = audible != equaliser.getSettings();
-    if (moved)
+    const auto audible = readSettings (bandsBypassed);
+    const auto hasChanged = audible != equaliser.getSettings();
+    if (hasChanged)
         equaliser.designCurve (audible, false);
-    if ((deviceTone && readDeviceTone()) || moved)
+    if ((deviceTone && readDeviceTone()) || hasChanged)
         ++revision;
     return revision;
 }
@@ -105,20 +105,21 @@ void EqResponse::setDeviceTone (bool shouldUse)
     update();
 }
 
-eq::Settings EqResponse::readSettings (bool flat) const
+eq::Settings EqResponse::readSettings (bool withoutBands) const
 {
     const auto isBass = amp.product.isBass();
-    auto settings = eq::snapshotSettings (parameters, isBass, flat, controls);
+    auto settings = eq::snapshotSettings (parameters, isBass, withoutBands, controls);
     if (! isBass)
         return settings;
 
     const ParameterLinks links (amp.parameters);
-    const auto isSecond = [&] (const char* id) { return juce::roundToInt (links.value (id)) == 1; };
+    const auto isSecondOption = [&] (const char* id) { return juce::roundToInt (links.value (id)) == 1; };
     settings.highPassOn = links.isOn (ids::bassHpfOn);
-    settings.highPassHz = links.value (isSecond (ids::bassHpf) ? ids::bassHpfHz4 : ids::bassHpfHz5, 20.0f);
+    settings.highPassHz = links.value (isSecondOption (ids::bassHpf) ? ids::bassHpfHz4 : ids::bassHpfHz5, 20.0f);
     settings.highPassSlope = 12;
     settings.lowPassOn = links.isOn (ids::bassLpfOn);
-    settings.lowPassHz = links.value (isSecond (ids::bassLpf) ? ids::bassLpfHzSlap : ids::bassLpfHzFingers, 20000.0f);
+    settings.lowPassHz =
+        links.value (isSecondOption (ids::bassLpf) ? ids::bassLpfHzSlap : ids::bassLpfHzFingers, 20000.0f);
     settings.lowPassSlope = 12;
     return settings;
 }

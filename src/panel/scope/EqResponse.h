@@ -8,8 +8,9 @@ namespace wrenamp
 
 class AmpProcessor;
 
-// The gain of an equaliser at a frequency, in dB: high-pass and low-pass only, or all 13 sections
+/** Returns the gain of an equaliser's high-pass and low-pass at a frequency, in dB. */
 double biquadCascadeDb (const eq::Equaliser&, double hz);
+/** Returns the gain of all 13 sections of an equaliser at a frequency, in dB. */
 double biquadCascadeDb13 (const eq::Equaliser&, double hz);
 
 /** The frequency response of the amplifier's equaliser. While the device's own tone controls replace the bands, the
@@ -30,13 +31,13 @@ public:
     bool isDeviceTone() const noexcept { return deviceTone; }
 
     /** Returns whether the bands are bypassed because the device shapes the tone itself. */
-    bool isKeptFlat() const noexcept { return keptFlat; }
+    bool areBandsBypassed() const noexcept { return bandsBypassed; }
 
     /** Returns the settings as of the last update(), including those of bypassed bands. */
     const eq::Settings& getSettings() const noexcept { return controls; }
 
 private:
-    eq::Settings readSettings (bool flat) const;
+    eq::Settings readSettings (bool withoutBands) const;
     bool readDeviceTone();
     double deviceToneDb (double hz) const;
 
@@ -46,7 +47,7 @@ private:
     eq::Equaliser equaliser; // computes coefficients, processes no sound
     mossgate::rigplayer::ToneData tone;
     bool deviceTone = false;
-    bool keptFlat = false;
+    bool bandsBypassed = false;
     int revision = 0;
 };
 

@@ -32,7 +32,7 @@ enum
     numHandles
 };
 
-constexpr double mostGainDb = 15.0;
+constexpr double maxGainDb = 15.0;
 constexpr double lowestBassMiddleHz = 200.0, highestBassMiddleHz = 3000.0;
 
 juce::String frequencyId (int handle)
@@ -79,12 +79,13 @@ juce::String slopeId (int handle)
 class EqSection::HandleGesture
 {
 public:
-    HandleGesture (const ParameterLinks& all, int handle, bool withGain) : frequency (all[frequencyId (handle)])
+    HandleGesture (const ParameterLinks& parameters, int handle, bool withGain)
+        : frequency (parameters[frequencyId (handle)])
     {
         frequency.beginChangeGesture();
         if (withGain)
         {
-            gain = &all[gainId (handle)];
+            gain = &parameters[gainId (handle)];
             gain->beginChangeGesture();
         }
     }
@@ -141,14 +142,14 @@ EqSection::~EqSection() = default;
 
 void EqSection::applyMode()
 {
-    const auto own = deviceBands (amp.captures.rig.selectedControls());
+    const auto deviceControls = deviceBands (amp.captures.rig.selectedControls());
     const auto shouldShowDevice =
         isBass ? amp.captures.hasAudibleTone()
-               : ! own.empty() && juce::roundToInt (links.value (ids::preampEqMode)) == EqMode::deviceTone;
-    bothModes = ! isBass && ! own.empty();
+               : ! deviceControls.empty() && juce::roundToInt (links.value (ids::preampEqMode)) == EqMode::deviceTone;
+    bothModes = ! isBass && ! deviceControls.empty();
 
     response.setDeviceTone (shouldShowDevice);
-    bands.setBands (shouldShowDevice ? own : standardBands (isBass));
+    bands.setBands (shouldShowDevice ? deviceControls : standardBands (isBass));
     showMarkers();
     tick();
 }
@@ -163,22 +164,22 @@ void EqSection::tick()
     else
         showCuts();
 
-    // A device that bypasses the equaliser's bands may have no knobs of its own to show instead.
-    bands.setIdle (! response.isDeviceTone() && response.isKeptFlat());
+    // If the device bypasses the bands but has no knobs to show in their place, the bands stay visible, but disabled.
+    bands.setIdle (! response.isDeviceTone() && response.areBandsBypassed());
 
     if (! isInSight (curve))
         return;
-    const auto beforeMoved = before.poll (amp.meters.beforeEqualiser),
-               afterMoved = after.poll (amp.meters.afterEqualiser);
+    const auto hasInputChanged = framesBefore.poll (amp.meters.beforeEqualiser),
+               hasOutputChanged = framesAfter.poll (amp.meters.afterEqualiser);
     const auto wereShown = std::exchange (spectraShown, spectraSetting.load (std::memory_order_relaxed));
-    if (wereShown != spectraShown || (spectraShown && (beforeMoved || afterMoved)))
+    if (wereShown != spectraShown || (spectraShown && (hasInputChanged || hasOutputChanged)))
         curve.repaint();
 }
 
 void EqSection::showHandles()
 {
     const auto& settings = response.getSettings();
-    const auto hasBands = ! response.isDeviceTone() && ! response.isKeptFlat();
+    const auto hasBands = ! response.isDeviceTone() && ! response.areBandsBypassed();
     const auto shelf = isBass ? EqCurve::Handle::Kind::gainOnly : EqCurve::Handle::Kind::point;
     constexpr auto point = EqCurve::Handle::Kind::point, cut = EqCurve::Handle::Kind::cutLine;
 
@@ -224,8 +225,8 @@ void EqSection::paintSpectra (juce::Graphics& g, juce::Rectangle<float> area) co
     if (! spectraShown)
         return;
     const auto rate = amp.getSampleRate();
-    paintSpectrum (g, area, SpectrumColumns (area.getWidth(), before, rate), spectrumBefore);
-    paintSpectrum (g, area, SpectrumColumns (area.getWidth(), after, rate), spectrumAfter);
+    paintSpectrum (g, area, SpectrumColumns (area.getWidth(), framesBefore, rate), spectrumBefore);
+    paintSpectrum (g, area, SpectrumColumns (area.getWidth(), framesAfter, rate), spectrumAfter);
 }
 
 void EqSection::setBandsVisible (bool shouldShow)
@@ -264,7 +265,7 @@ void EqSection::drag (int handle, double hz, double gainDb)
         return;
     const auto isBassMiddle = isBass && handle == firstBand;
     handleGesture->move (isBassMiddle ? std::clamp (hz, lowestBassMiddleHz, highestBassMiddleHz) : hz,
-                         std::clamp (gainDb, -mostGainDb, mostGainDb));
+                         std::clamp (gainDb, -maxGainDb, maxGainDb));
     tick();
 }
 
@@ -289,7 +290,7 @@ void EqSection::stepSlope (int handle, int steps)
 
 void EqSection::addNotch (double hz)
 {
-    if (isBass || response.isDeviceTone() || response.isKeptFlat())
+    if (isBass || response.isDeviceTone() || response.areBandsBypassed())
         return;
     links.set (frequencyId (lastBand), static_cast<float> (hz));
     links.set (ids::preampEqB3On, 1.0f);

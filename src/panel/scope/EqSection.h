@@ -18,8 +18,8 @@ class AmpProcessor;
 class BlockFrame;
 struct Menu;
 
-/** The amplifier's equaliser: its curve, its knobs and its high-pass and low-pass. They become children of the owning
-    block, which lays them out. The amplifier's panel then moves the curve into its ScopeViews. */
+/** The amplifier's equaliser: its curve, its knobs and its high-pass and low-pass. These components become children of
+    the owning block, which lays them out. The amplifier's panel then moves the curve into its ScopeViews. */
 class EqSection
 {
 public:
@@ -84,7 +84,7 @@ private:
     bool spectraShown = false;
     bool bothModes = false;
     std::array<int, 2> shownSlopes {};
-    SpectrumFrames before, after;
+    SpectrumFrames framesBefore, framesAfter; // of the signals before and after the equaliser
     std::unique_ptr<HandleGesture> handleGesture;
 
     ParameterLinks links;

@@ -22,7 +22,7 @@ struct ScopeSource
     double sampleRate() const;
 };
 
-/** The base of the scope's views. All areas lie within the scope's margin. */
+/** The base of the scope's views. The areas that its functions get exclude the scope's margin. */
 class ScopeView
 {
 public:
@@ -48,7 +48,7 @@ protected:
 struct ShapeTraces
 {
     static constexpr std::size_t numSamples = 600;
-    static constexpr float height = 0.92f; // of the highest peak, as a fraction of the area's half
+    static constexpr float height = 0.92f; // of the highest peak, as a fraction of half the area's height
     static constexpr float inputAlpha = 0.75f, inputWidth = 1.0f;
     static constexpr float outputWidth = 1.6f;
 };

@@ -14,7 +14,7 @@ namespace wrenamp
 {
 bool SignalTraces::update (const TransferScope& ring)
 {
-    const auto before = std::exchange (written, ring.read (input, output));
+    const auto before = std::exchange (numWritten, ring.read (input, output));
     dsp::silenceBadSamples (input.data(), static_cast<int> (size));
     dsp::silenceBadSamples (output.data(), static_cast<int> (size));
 
@@ -25,7 +25,7 @@ bool SignalTraces::update (const TransferScope& ring)
     if (in > 1e-12 && out > 1e-12)
         for (auto& sample : output)
             sample *= static_cast<float> (std::sqrt (in / out));
-    return written != before;
+    return numWritten != before;
 }
 
 bool SignalTraces::isFlat() const

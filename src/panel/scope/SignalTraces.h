@@ -15,18 +15,18 @@ struct SignalTraces
     bool update (const TransferScope&);
 
     static constexpr float lowestPeak = 0.02f;
-    /** Returns the largest magnitude in a range, but at least lowestPeak, so that pictures of quiet signals stay small.
-     */
+    /** Returns the largest magnitude in a range, but at least lowestPeak: quiet signals are not drawn at full
+        height. */
     float peak (std::size_t from, std::size_t to) const;
 
-    bool isEmpty() const noexcept { return written == 0; }
+    bool isEmpty() const noexcept { return numWritten == 0; }
     /** Returns whether the signal is so quiet that every view shows a straight line. */
     bool isFlat() const;
 
     TransferScope::Trace input {}, output {}; // oldest first
 
 private:
-    std::uint64_t written = 0;
+    std::uint64_t numWritten = 0;
 };
 
 /** The base of the views that draw SignalTraces. */

@@ -23,7 +23,7 @@ public:
     /** Lowers the levels. Call for each tick without a new frame. */
     void idle();
 
-    /** Returns the levels for a picture of this width, with the same tilt as other SpectrumColumns. */
+    /** Returns the levels for a picture of this width, tilted as described at SpectrumColumns. */
     SpectrumColumns read (float width, double sampleRate) const;
 
     SpectrumTap::Frame input;
@@ -45,7 +45,7 @@ private:
         double scale = 0.0;
         dsp::RealFft fft;
         std::vector<float> window, samples, transformed;
-        std::vector<double> average, peak;         // power per FFT bin; that of a full-scale sine adds up to 1
+        std::vector<double> average, peak;         // power per FFT bin; the bins of a full-scale sine add up to 1
         std::vector<double> averageSums, peakSums; // running sums over the bins
     };
 

@@ -36,8 +36,8 @@ public:
     bool tick (juce::Rectangle<float> area) override
     {
         const auto wasLive = std::exchange (live, spectraSetting.load (std::memory_order_relaxed));
-        const auto moved = response.update (static_cast<int> (area.getWidth()));
-        return readSpectrum (area) || moved || live != wasLive;
+        const auto hasResponseChanged = response.update (static_cast<int> (area.getWidth()));
+        return readSpectrum (area) || hasResponseChanged || live != wasLive;
     }
 
     void paintBackground (juce::Graphics& g, juce::Rectangle<float> area, bool) const override

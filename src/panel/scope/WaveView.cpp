@@ -24,15 +24,15 @@ public:
         auto& history = source.amp.meters.levelHistory;
         history.request (static_cast<int> (area.getWidth()));
 
-        const auto scrolledBefore = std::exchange (scrolled, 0.0f);
-        std::swap (columns, columnsBefore);
+        const auto previousScrolled = std::exchange (scrolled, 0.0f);
+        std::swap (columns, previousColumns);
         if (! history.read (columns, scrolled))
             columns.clear();
 
         const auto wasFlat = std::exchange (flat, std::all_of (columns.begin(), columns.end(), isFlat));
-        if (flat && wasFlat && columns.size() == columnsBefore.size())
+        if (flat && wasFlat && columns.size() == previousColumns.size())
             return false; // scrolling a straight line changes nothing
-        return scrolled != scrolledBefore || columns != columnsBefore;
+        return scrolled != previousScrolled || columns != previousColumns;
     }
 
     void paintBackground (juce::Graphics& g, juce::Rectangle<float> area, bool halfView) const override
@@ -108,7 +108,7 @@ private:
     }
 
     const ScopeSource& source;
-    std::vector<LevelHistory::Column> columns, columnsBefore; // oldest first
+    std::vector<LevelHistory::Column> columns, previousColumns; // oldest first
     float scrolled = 0.0f;                                    // filled part of the next column, 0 to 1
     bool flat = false;
 };

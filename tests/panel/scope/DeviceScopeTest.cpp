@@ -15,8 +15,8 @@ namespace wrenamp
 namespace
 {
 
-/** Makes a device with a photo of this size, or without one. */
-DeviceFace rook (int photoWidth = 300, int photoHeight = 200)
+/** Returns the texts and parts of a device with a photo of this size, or without a photo if the width is 0. */
+DeviceFace makeFace (int photoWidth = 300, int photoHeight = 200)
 {
     DeviceFace face;
     face.titleLines = { "ROOK 50", "MAGPIE", "TUBE:4 / TRANSFORMER", "5 CAPTURES ON THE DIAL" };
@@ -50,7 +50,7 @@ protected:
             start();
         response = std::make_unique<EqResponse> (*amp);
         auto& scope = open<DeviceScope> (width, height, *response, view);
-        scope.setFace (rook());
+        scope.setFace (makeFace());
         return scope;
     }
 
@@ -153,11 +153,11 @@ TEST_F (DeviceScopeTest, TransferCurveOfACleanDeviceIsDiagonal)
 TEST_F (DeviceScopeTest, ToneViewShowsSpectraAndResponse)
 {
     openScope (DeviceScope::tone, 700, 200);
-    for (const auto shown : { true, false })
+    for (const auto isLive : { true, false })
     {
-        cachedSettingsFlag (edition) = shown;
+        cachedSettingsFlag (edition) = isLive;
         pluck (0.6);
-        savePicture (shown ? "scope-TONE" : "scope-TONE-quiet");
+        savePicture (isLive ? "scope-TONE" : "scope-TONE-quiet");
     }
     cachedSettingsFlag (edition) = true;
 
@@ -171,11 +171,11 @@ TEST_F (DeviceScopeTest, ToneViewShowsSpectraAndResponse)
 
 TEST_F (DeviceScopeTest, DeviceViewFitsTextAndPhoto)
 {
-    EXPECT_TRUE (rook().fits (690.0f, 188.0f)) << "side by side";
-    EXPECT_FALSE (rook().fits (400.0f, 188.0f)) << "too narrow for both";
-    EXPECT_TRUE (rook().fits (300.0f, 400.0f)) << "one above the other";
-    EXPECT_FALSE (rook (0).fits (690.0f, 188.0f));
-    EXPECT_TRUE (rook (0).fits (690.0f, 200.0f)) << "texts alone, in full";
+    EXPECT_TRUE (makeFace().fits (690.0f, 188.0f)) << "side by side";
+    EXPECT_FALSE (makeFace().fits (400.0f, 188.0f)) << "too narrow for both";
+    EXPECT_TRUE (makeFace().fits (300.0f, 400.0f)) << "one above the other";
+    EXPECT_FALSE (makeFace (0).fits (690.0f, 188.0f));
+    EXPECT_TRUE (makeFace (0).fits (690.0f, 200.0f)) << "texts alone, in full";
 
     const std::tuple<const char*, int, int, int> sizes[] = { { "side", DeviceScope::device, 700, 200 },
                                                              { "stacked", DeviceScope::device, 320, 420 },
@@ -186,7 +186,7 @@ TEST_F (DeviceScopeTest, DeviceViewFitsTextAndPhoto)
         openScope (view, width, height);
         savePicture (juce::String ("scope-face-") + name, 2.0f);
     }
-    openScope (DeviceScope::device, 700, 320).setFace (rook (0));
+    openScope (DeviceScope::device, 700, 320).setFace (makeFace (0));
     savePicture ("scope-face-full", 2.0f);
 }
 

@@ -139,14 +139,14 @@ TEST_F (EqSectionTest, DraggingAHandleChangesItsBand)
     savePicture ("eq");
     savePicture ("eq-2x", 2.0f);
 
-    juce::Array<juce::AudioProcessorParameter*> all;
+    juce::Array<juce::AudioProcessorParameter*> eqParameters;
     for (auto* parameter : amp->getParameters())
         if (parameter->getName (64).startsWith ("Amp EQ "))
-            all.add (parameter);
-    for (auto* parameter : all)
+            eqParameters.add (parameter);
+    for (auto* parameter : eqParameters)
         parameter->setValueNotifyingHost (0.9f);
     eq.reset();
-    for (auto* parameter : all)
+    for (auto* parameter : eqParameters)
         EXPECT_EQ (parameter->getValue(), parameter->getDefaultValue()) << parameter->getName (64);
 }
 
@@ -232,7 +232,7 @@ TEST_F (EqSectionTest, ShowsTheToneControlsOfTheDevice)
     EXPECT_EQ (eq.bands.getBands().size(), 4u);
 }
 
-TEST_F (EqSectionTest, DisablesBandsThatTheDeviceKeepsFlat)
+TEST_F (EqSectionTest, DisablesBandsThatTheDeviceBypasses)
 {
     addDevice (false);
     auto& eq = openEq();
