@@ -9,7 +9,7 @@
 namespace cabir
 {
 
-/** Colours and text functions of the user interface that the cabinet drawings use. */
+/** The colours and text functions of the user interface, for the cabinet drawings. */
 struct Look
 {
     Look();

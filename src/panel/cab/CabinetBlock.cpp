@@ -217,8 +217,8 @@ void CabinetBlock::tick()
 {
     choice.tick();
     auto& meters = processor.meters;
-    const auto changed = before.poll (meters.beforeCab, isPowered());
-    if ((after.poll (meters.afterCab, isPowered()) || changed) && cachedSettingsFlag (processor.product))
+    const auto changed = framesBefore.poll (meters.beforeCab, isPowered());
+    if ((framesAfter.poll (meters.afterCab, isPowered()) || changed) && cachedSettingsFlag (processor.product))
         irView.repaint();
 }
 
@@ -226,12 +226,13 @@ void CabinetBlock::paintSpectra (juce::Graphics& g, juce::Rectangle<float> area)
 {
     if (! cachedSettingsFlag (processor.product))
         return;
-    const auto withFoot = area.withTrimmedBottom (-2.0f); // moves the line of a silent spectrum out of view
-    for (const auto& [frames, colours] : { std::pair { &before, spectrumBefore }, { &after, spectrumAfter } })
+    const auto extendedArea = area.withTrimmedBottom (-2.0f); // moves the line of a silent spectrum out of view
+    for (const auto& [frames, colours] :
+         { std::pair { &framesBefore, spectrumBefore }, { &framesAfter, spectrumAfter } })
     {
         auto look = colours;
         look.topDb = 12.0f;
-        paintSpectrum (g, withFoot, SpectrumColumns (area.getWidth(), *frames, processor.getSampleRate()), look);
+        paintSpectrum (g, extendedArea, SpectrumColumns (area.getWidth(), *frames, processor.getSampleRate()), look);
     }
 }
 

@@ -100,7 +100,7 @@ private:
     SlotRow userRow { "impulse response" };
     CabinetSketch sketch;
     std::unique_ptr<GuardRail> mixRail; // dry/wet mix; nullptr in editions without one
-    SpectrumFrames before, after;
+    SpectrumFrames framesBefore, framesAfter; // of the signals before and after the cabinet
     bool dragHover = false;
 
     ParameterLinks links;

@@ -21,7 +21,7 @@ namespace
 using List = DesignPosition::List;
 
 constexpr int ticksToRescan = 90;
-constexpr std::size_t mostUserDesigns = 200;
+constexpr std::size_t maxUserDesigns = 200;
 
 const cabir::presets::Library& designsOf (const Product& product)
 {
@@ -86,8 +86,8 @@ void CabinetChoice::refresh()
 
     // Take the design from the state: while the default cabinet is being rendered, there is no response yet.
     const auto choice = processor.cabinetSync.readCabIrChoice();
-    const auto [drawn, isDesign] = cabir::stateFromToml (playing.from);
-    design = isDesign && choice.missing.isEmpty() ? std::optional (drawn) : std::nullopt;
+    const auto [parsedDesign, isDesign] = cabir::stateFromToml (playing.from);
+    design = isDesign && choice.missing.isEmpty() ? std::optional (parsedDesign) : std::nullopt;
     name = design ? nameDesign() : nameOf (choice, processor.product);
 
     tell (onChange, playing.source != previous.source);
@@ -97,11 +97,12 @@ void CabinetChoice::refresh()
  */
 juce::String CabinetChoice::nameDesign()
 {
-    auto users = cabir::presets::scanFolder (designs, platform::userFolder (processor.product.codeName, "Cabinets"));
-    for (auto& own : cabir::presets::userDesigns (designs))
-        users.push_back (std::move (own));
+    auto userDesigns =
+        cabir::presets::scanFolder (designs, platform::userFolder (processor.product.codeName, "Cabinets"));
+    for (auto& cabinet : cabir::presets::userDesigns (designs))
+        userDesigns.push_back (std::move (cabinet));
 
-    position = matchDesign (*design, pickedFrom, designs, users);
+    position = matchDesign (*design, pickedFrom, designs, userDesigns);
     const auto index = static_cast<std::size_t> (std::max (position.index, 0));
     switch (position.list)
     {
@@ -110,7 +111,7 @@ juce::String CabinetChoice::nameDesign()
     case List::factory:
         return cabir::presets::factoryEntries (designs)[index].name;
     case List::user:
-        return users[index].name;
+        return userDesigns[index].name;
     case List::none:
         break;
     }
@@ -132,7 +133,7 @@ int CabinetChoice::currentSlot() const
         const auto& current = isPickPending ? pickedFrom : position;
         return current.list == List::typical ? current.index : -1;
     }
-    const auto file = playing.from.isEmpty() ? -1 : userIrs.getFiles().indexOf (userIrs.named (playing.from));
+    const auto file = playing.from.isEmpty() ? -1 : userIrs.getFiles().indexOf (userIrs.fileAt (playing.from));
     return file < 0 ? -1 : numTypical() + file;
 }
 
@@ -282,13 +283,13 @@ void CabinetChoice::addBuilder (Menu& menu)
         builder.addSubMenu (style, category);
     }
 
-    auto own = cabir::presets::userDesigns (designs);
-    own.resize (std::min (own.size(), mostUserDesigns));
-    if (! own.empty())
+    auto userDesigns = cabir::presets::userDesigns (designs);
+    userDesigns.resize (std::min (userDesigns.size(), maxUserDesigns));
+    if (! userDesigns.empty())
     {
         builder.addSeparator();
         builder.addSectionHeader ("MY PRESETS");
-        for (const auto& cabinet : own)
+        for (const auto& cabinet : userDesigns)
             addDesign (builder, cabinet, { List::user, -1, cabinet.file });
     }
 
@@ -302,7 +303,7 @@ void CabinetChoice::addBuilder (Menu& menu)
 /** Adds the contents of a library folder to a submenu. Returns whether the current response is among them. */
 bool CabinetChoice::addFolder (Menu& menu, juce::PopupMenu& submenu, const device::IrLibrary::Node& folder)
 {
-    const auto current = design || playing.from.isEmpty() ? juce::File() : userIrs.named (playing.from);
+    const auto current = design || playing.from.isEmpty() ? juce::File() : userIrs.fileAt (playing.from);
     auto holdsCurrent = false;
     for (const auto& child : folder.children)
     {

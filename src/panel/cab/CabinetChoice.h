@@ -32,7 +32,8 @@ public:
     /** Returns true while the current response is the one that `onChange` has last reported. */
     bool isUpToDate() const;
 
-    /** Called when the response or its name has changed. `isNewResponse`: it is a different response. */
+    /** Called when the response or its name has changed. `isNewResponse` is false if the response is the same as
+        before. */
     std::function<void (bool isNewResponse)> onChange;
 
     /** Reads the current cabinet from the state and calls `onChange`, even if nothing has changed. */
@@ -96,7 +97,7 @@ private:
     juce::String name;
     std::optional<cabir::State> design;
     DesignPosition position;   // of the current design
-    DesignPosition pickedFrom; // of the design that the player has selected last
+    DesignPosition pickedFrom; // position at which the player has last selected a design
 };
 
 } // namespace wrenamp

@@ -142,7 +142,8 @@ void drawSpeaker (Graphics& g, const Look& look, Point centre, float radius)
     g.strokeEllipse (circle (centre, 0.5f * radius), 1.0f);
 }
 
-/** The speaker is seen from the front: the farther a microphone is from it, the closer to the viewer and the larger. */
+/** Draws a microphone in front of the speaker, which is seen from the front. A microphone that is farther from the
+    speaker is closer to the viewer, and is drawn larger. */
 void drawMic (Graphics& g,
               const cabir::State::Mic& mic,
               const std::string& ownModel,
@@ -171,28 +172,28 @@ void drawMic (Graphics& g,
                position);
 }
 
-Area roomIn (juce::Rectangle<float> area)
+Area sketchAreaIn (juce::Rectangle<float> area)
 {
     return { area.getX(), area.getY() + topMargin, area.getWidth(), std::max (area.getHeight() - topMargin, 0.0f) };
 }
 
-Area compactFront (Area room, const CabSketchCatalogue& catalogue, const CabSketchEntry& cabinet)
+Area compactFront (Area area, const CabSketchCatalogue& catalogue, const CabSketchEntry& cabinet)
 {
-    const auto height = std::max (room.height - 8.0f, 0.0f);
-    return boxFor (cabinet, catalogue, 0.5f * room.width, height, { room.width - 28.0f, room.y + height });
+    const auto height = std::max (area.height - 8.0f, 0.0f);
+    return boxFor (cabinet, catalogue, 0.5f * area.width, height, { area.width - 28.0f, area.y + height });
 }
 
 /** Draws the front, and beside it the first speaker, enlarged, with the microphones. */
 void drawFull (Graphics& g,
                const Look& look,
-               Area room,
+               Area area,
                const CabSketchCatalogue& catalogue,
                const CabSketchEntry& cabinet,
                const cabir::State& design)
 {
-    const auto height = std::max (room.height - 24.0f, 0.0f);
-    const auto radius = std::max (8.0f, std::min (0.09f * room.width + 18.0f, 0.45f * height));
-    const Point speaker { room.width - radius - 28.0f, room.y + height / 2.0f };
+    const auto height = std::max (area.height - 24.0f, 0.0f);
+    const auto radius = std::max (8.0f, std::min (0.09f * area.width + 18.0f, 0.45f * height));
+    const Point speaker { area.width - radius - 28.0f, area.y + height / 2.0f };
 
     drawCabinetFront (
         g,
@@ -200,7 +201,7 @@ void drawFull (Graphics& g,
         cabinet,
         boxStyleOf (catalogue, cabinet.id),
         design,
-        boxFor (cabinet, catalogue, 0.3f * room.width, height, { room.width - 2.0f * radius - 38.0f, room.y + height }),
+        boxFor (cabinet, catalogue, 0.3f * area.width, height, { area.width - 2.0f * radius - 38.0f, area.y + height }),
         5.0f);
     drawSpeaker (g, look, speaker, radius);
 
@@ -301,7 +302,7 @@ int CabinetSketch::freeWidth() const
 {
     if (cabinet == nullptr)
         return getWidth();
-    return static_cast<int> (compactFront (roomIn (getLocalBounds().toFloat()), catalogue, *cabinet).x);
+    return static_cast<int> (compactFront (sketchAreaIn (getLocalBounds().toFloat()), catalogue, *cabinet).x);
 }
 
 void CabinetSketch::paint (juce::Graphics& g)
@@ -315,11 +316,11 @@ void CabinetSketch::paintSketch (juce::Graphics& g, juce::Rectangle<float> area,
     Look look;
     cabir::CabPicker::useHostLook (look);
     cabir::CabPicker::Drawn drawn (g);
-    const auto room = roomIn (area);
+    const auto sketchArea = sketchAreaIn (area);
     const auto& cabinet = *sketch.cabinet;
     const auto& catalogue = *sketch.catalogue;
     if (! sketch.compact)
-        return drawFull (drawn, look, room, catalogue, cabinet, sketch.design);
+        return drawFull (drawn, look, sketchArea, catalogue, cabinet, sketch.design);
 
     g.beginTransparencyLayer (0.85f);
     drawCabinetFront (drawn,
@@ -327,7 +328,7 @@ void CabinetSketch::paintSketch (juce::Graphics& g, juce::Rectangle<float> area,
                       cabinet,
                       boxStyleOf (catalogue, cabinet.id),
                       sketch.design,
-                      compactFront (room, catalogue, cabinet),
+                      compactFront (sketchArea, catalogue, cabinet),
                       10.0f);
     g.endTransparencyLayer();
 }

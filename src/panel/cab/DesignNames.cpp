@@ -58,15 +58,15 @@ describeCabinet (const cabir::State& design, const CabSketchEntry& cabinet, cons
 DesignPosition matchDesign (const cabir::State& design,
                             const DesignPosition& pickedFrom,
                             const cabir::presets::Library& library,
-                            const Designs& users)
+                            const Designs& userDesigns)
 {
     using List = DesignPosition::List;
     const auto& typical = cabir::presets::factoryDesigns (library);
     const auto& factory = cabir::presets::factoryEntries (library);
 
     if (pickedFrom.list == List::user)
-        for (int i = 0; i < static_cast<int> (users.size()); ++i)
-            if (users[static_cast<std::size_t> (i)].file == pickedFrom.file && holds (users, i, design))
+        for (int i = 0; i < static_cast<int> (userDesigns.size()); ++i)
+            if (userDesigns[static_cast<std::size_t> (i)].file == pickedFrom.file && holds (userDesigns, i, design))
                 return { List::user, i, pickedFrom.file };
     if ((pickedFrom.list == List::typical && holds (typical, pickedFrom.index, design))
         || (pickedFrom.list == List::factory && holds (factory, pickedFrom.index, design)))
@@ -76,8 +76,8 @@ DesignPosition matchDesign (const cabir::State& design,
         return { List::typical, index, {} };
     if (const auto index = find (factory, design); index >= 0)
         return { List::factory, index, {} };
-    if (const auto index = find (users, design); index >= 0)
-        return { List::user, index, users[static_cast<std::size_t> (index)].file };
+    if (const auto index = find (userDesigns, design); index >= 0)
+        return { List::user, index, userDesigns[static_cast<std::size_t> (index)].file };
     return {};
 }
 

@@ -24,11 +24,12 @@ struct DesignPosition
     bool operator== (const DesignPosition&) const = default;
 };
 
-/** Finds a design in the lists. If several lists contain it, `pickedFrom` takes precedence. */
+/** Finds a design in the lists. It can be in several of them: `pickedFrom`, the position at which the player has last
+    selected a design, then takes precedence. */
 DesignPosition matchDesign (const cabir::State& design,
                             const DesignPosition& pickedFrom,
                             const cabir::presets::Library& library,
-                            const cabir::presets::Designs& users);
+                            const cabir::presets::Designs& userDesigns);
 
 /** Describes a design without a name by its parts, such as "4x12 OPEN BRIGHT · SM57+U87". */
 juce::String describeDesign (const cabir::State& design, const CabSketchCatalogue& catalogue);

@@ -69,7 +69,7 @@ IrEnvelope::IrEnvelope (const juce::MemoryBlock& file)
     shortInfo = lengthText + " " + wrenamp::shortText (rate / 1000.0) + "/" + bits;
 }
 
-float IrEnvelope::loudest (std::size_t begin, std::size_t end) const
+float IrEnvelope::peakBetween (std::size_t begin, std::size_t end) const
 {
     float peak = 0.0f;
     while (begin < end)
@@ -90,7 +90,7 @@ void IrEnvelope::overview (double partMs, std::vector<float>& bins) const
     {
         const auto begin = static_cast<std::size_t> (static_cast<double> (i) * binLength);
         const auto end = static_cast<std::size_t> (static_cast<double> (i + 1) * binLength);
-        bins[i] = loudest (std::min (begin, peaks.size()), std::min (std::max (end, begin + 1), peaks.size()));
+        bins[i] = peakBetween (std::min (begin, peaks.size()), std::min (std::max (end, begin + 1), peaks.size()));
     }
 
     if (const auto peak = *std::max_element (bins.begin(), bins.end()); peak > 0.0f)

@@ -26,7 +26,7 @@ public:
     juce::String longInfo, shortInfo;
 
 private:
-    float loudest (std::size_t begin, std::size_t end) const;
+    float peakBetween (std::size_t begin, std::size_t end) const;
 
     std::vector<float> peaks;      // peak of all channels for each sample
     std::vector<float> blockPeaks; // the same for each whole block, which makes overview() fast

@@ -18,7 +18,7 @@ const juce::Colour lineColour { 0xff7c4dff };
 
 constexpr float floorDb = -48.0f;
 constexpr float lowestHz = 20.0f; // at the left edge
-constexpr float reach = 14.0f;    // pixels on either side of a filter's line in which it can be grabbed
+constexpr float grabDistance = 14.0f; // pixels on either side of a filter's line in which it can be grabbed
 constexpr std::array<double, 5> marksMs { 25.0, 50.0, 100.0, 200.0, 500.0 };
 
 /** 0 at the floor, 1 at full level. */
@@ -28,9 +28,9 @@ float levelHeight (float db)
 }
 
 /** Returns whether a view of this length has a line at `ms`: inside the view, but not in its first tenth. */
-bool isMarked (double ms, double windowMs)
+bool isMarked (double ms, double visibleMs)
 {
-    return ms < windowMs && windowMs < 10.0 * ms;
+    return ms < visibleMs && visibleMs < 10.0 * ms;
 }
 
 float cutGain (const IrPicture::Cut& cut, float ratio)
@@ -44,7 +44,7 @@ float cutGain (const IrPicture::Cut& cut, float ratio)
 
 float IrPicture::xOfTime (double ms) const
 {
-    return static_cast<float> (area.getWidth() * ms / std::max (shownMs, 1.0));
+    return static_cast<float> (area.getWidth() * ms / std::max (visibleMs, 1.0));
 }
 
 float IrPicture::trimX() const
@@ -87,9 +87,9 @@ bool IrPicture::has (Handle handle) const
 
 IrPicture::Handle IrPicture::handleAt (float x) const
 {
-    if (has (Handle::highPass) && std::abs (x - xOfHz (highPass.hz)) <= reach)
+    if (has (Handle::highPass) && std::abs (x - xOfHz (highPass.hz)) <= grabDistance)
         return Handle::highPass;
-    if (has (Handle::lowPass) && std::abs (x - xOfHz (lowPass.hz)) <= reach)
+    if (has (Handle::lowPass) && std::abs (x - xOfHz (lowPass.hz)) <= grabDistance)
         return Handle::lowPass;
     return has (Handle::trim) ? Handle::trim : Handle::none;
 }
@@ -98,7 +98,7 @@ float IrPicture::snapped (float fraction, float x) const
 {
     auto nearest = 19.0f;
     for (const auto mark : marksMs)
-        if (const auto distance = std::abs (x - xOfTime (mark)); isMarked (mark, shownMs) && distance <= nearest)
+        if (const auto distance = std::abs (x - xOfTime (mark)); isMarked (mark, visibleMs) && distance <= nearest)
         {
             nearest = distance;
             fraction = static_cast<float> (mark / lengthMs);
@@ -144,7 +144,7 @@ void IrPicture::paintGrid (juce::Graphics& g) const
     g.setFont (9.5f);
     for (const auto mark : marksMs)
     {
-        if (! isMarked (mark, shownMs))
+        if (! isMarked (mark, visibleMs))
             continue;
         const auto x = xOfTime (mark);
         g.setColour (juce::Colour (0x30ffffff));
@@ -215,13 +215,13 @@ void IrPicture::paintCuts (juce::Graphics& g) const
         wrenamp::lineTo (curve, { static_cast<float> (x), curveY (hzAt (static_cast<float> (x))) }, x == 0);
 
     const auto bottom = 1.3f * area.getHeight();
-    auto under = curve;
-    under.lineTo (area.getWidth(), bottom);
-    under.lineTo (0.0f, bottom);
-    under.closeSubPath();
+    auto filledArea = curve;
+    filledArea.lineTo (area.getWidth(), bottom);
+    filledArea.lineTo (0.0f, bottom);
+    filledArea.closeSubPath();
     g.setGradientFill (juce::ColourGradient::vertical (
         wrenamp::theme::violet.withAlpha (0.4f), wrenamp::theme::violet.withAlpha (0.0f), area));
-    g.fillPath (under);
+    g.fillPath (filledArea);
 
     wrenamp::strokeGlowing (g, curve, lineColour);
 
@@ -235,7 +235,7 @@ void IrPicture::paintCut (juce::Graphics& g, const Cut& cut, Handle handle, juce
         return;
     constexpr float dashes[] = { 5.0f, 4.0f };
     const auto x = xOfHz (cut.hz);
-    g.setColour (colour.withAlpha (lit == handle ? 1.0f : 0.65f));
+    g.setColour (colour.withAlpha (highlighted == handle ? 1.0f : 0.65f));
     g.drawDashedLine ({ x, 2.0f, x, area.getHeight() - 2.0f }, dashes, 2);
 }
 
@@ -245,7 +245,7 @@ void IrPicture::paintReadout (juce::Graphics& g) const
     const auto height = area.getHeight();
     juce::String text;
     juce::Point<float> anchor;
-    switch (lit)
+    switch (highlighted)
     {
     case Handle::none:
         return;

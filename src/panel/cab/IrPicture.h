@@ -48,7 +48,8 @@ struct IrPicture
     bool has (Handle) const;
     Handle handleAt (float x) const;
 
-    /** Returns the fraction of a time line that is close to `x`, or else the given fraction. */
+    /** Snaps the trim to the time lines: returns the position of the line near `x` as a fraction of the response's
+        length, or `fraction` if there is no line near `x`. */
     float snapped (float fraction, float x) const;
 
     // Layers, from bottom to top
@@ -58,11 +59,11 @@ struct IrPicture
 
     juce::Rectangle<float> area;
     double lengthMs = 0.0;       // of the response; 0 when there is none
-    double shownMs = 0.0;        // of the visible part, which begins at 0 ms
+    double visibleMs = 0.0;      // the visible part begins at 0 ms
     std::vector<float> overview; // peaks of the visible part, normalised to 1
     Cut highPass, lowPass;
     Trim trim;
-    Handle lit = Handle::none; // dragged or under the pointer
+    Handle highlighted = Handle::none; // dragged or under the pointer
 
 private:
     void paintEnvelope (juce::Graphics&) const;

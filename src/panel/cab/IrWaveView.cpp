@@ -16,7 +16,7 @@ using wrenamp::tell;
 
 constexpr std::size_t numBins = 512;
 constexpr float slopeStep = 28.0f;
-constexpr double shortestWindowMs = 20.0;
+constexpr double shortestVisibleMs = 20.0;
 
 } // namespace
 
@@ -42,7 +42,7 @@ void IrWaveView::setIrBytes (const juce::MemoryBlock* file)
     picture.lengthMs = envelope.lengthMs();
     if (envelope.isEmpty())
         stopTimer();
-    showWindow();
+    updateVisiblePart();
     releaseMissingHandles();
     setTitle (envelope.isEmpty() ? "No IR" : envelope.longInfo);
 }
@@ -60,22 +60,22 @@ void IrWaveView::setTrim (Trim trim)
     releaseMissingHandles();
 
     // A preset or an undo step may have moved the trim point out of view.
-    if (trim.on && held != Handle::trim && trim.fraction * lengthMs() > windowMs (targetMarkerMs))
+    if (trim.on && held != Handle::trim && trim.fraction * lengthMs() > visibleMsFor (targetMarkerMs))
         zoomToTrim();
 }
 
 // Zoom
 
-/** Returns the length of the visible part for a marker, whose 0 means the whole response. */
-double IrWaveView::windowMs (double marker) const
+/** Returns the length of the visible part in milliseconds. A marker of 0 stands for the whole response. */
+double IrWaveView::visibleMsFor (double marker) const
 {
     return marker > 0.0 ? std::min (marker, lengthMs()) : lengthMs();
 }
 
 void IrWaveView::setTrimMarker (double ms)
 {
-    targetMarkerMs = ms > 0.0 && ms < lengthMs() ? std::max (ms, shortestWindowMs) : 0.0;
-    if (windowMs (targetMarkerMs) == picture.shownMs)
+    targetMarkerMs = ms > 0.0 && ms < lengthMs() ? std::max (ms, shortestVisibleMs) : 0.0;
+    if (visibleMsFor (targetMarkerMs) == picture.visibleMs)
         shownMarkerMs = targetMarkerMs;
     else
         startTimerHz (60);
@@ -83,7 +83,7 @@ void IrWaveView::setTrimMarker (double ms)
 
 void IrWaveView::zoomToTrim()
 {
-    setTrimMarker (std::max (2.0 * picture.trim.fraction * lengthMs(), shortestWindowMs));
+    setTrimMarker (std::max (2.0 * picture.trim.fraction * lengthMs(), shortestVisibleMs));
 }
 
 float IrWaveView::shortestTrim() const
@@ -93,25 +93,25 @@ float IrWaveView::shortestTrim() const
 
 void IrWaveView::timerCallback()
 {
-    const auto target = windowMs (targetMarkerMs);
-    const auto next = picture.shownMs * std::pow (target / picture.shownMs, 0.06);
+    const auto target = visibleMsFor (targetMarkerMs);
+    const auto next = picture.visibleMs * std::pow (target / picture.visibleMs, 0.06);
     if (envelope.isEmpty() || std::abs (std::log (target / next)) < 0.01)
         return finishAnimation();
 
     shownMarkerMs = next < lengthMs() ? next : 0.0;
-    showWindow();
+    updateVisiblePart();
 }
 
 void IrWaveView::finishAnimation()
 {
     stopTimer();
     shownMarkerMs = targetMarkerMs;
-    showWindow();
+    updateVisiblePart();
 }
 
-void IrWaveView::showWindow()
+void IrWaveView::updateVisiblePart()
 {
-    picture.shownMs = windowMs (shownMarkerMs);
+    picture.visibleMs = visibleMsFor (shownMarkerMs);
     if (! envelope.isEmpty())
         envelope.overview (shownMarkerMs, picture.overview);
     repaint();
@@ -121,7 +121,7 @@ void IrWaveView::showWindow()
 
 void IrWaveView::highlight (Handle handle)
 {
-    setAndRepaint (*this, picture.lit, handle);
+    setAndRepaint (*this, picture.highlighted, handle);
 }
 
 void IrWaveView::release()
@@ -133,7 +133,7 @@ void IrWaveView::release()
 /** Ends the highlight and the drag of a handle that has been switched off. */
 void IrWaveView::releaseMissingHandles()
 {
-    if (! picture.has (picture.lit))
+    if (! picture.has (picture.highlighted))
         highlight (Handle::none);
     if (! picture.has (held))
         release();
@@ -192,24 +192,24 @@ void IrWaveView::mouseUp (const juce::MouseEvent& event)
     release();
 }
 
-void IrWaveView::dragTrim (float x, bool free)
+void IrWaveView::dragTrim (float x, bool withoutSnapping)
 {
     const auto length = lengthMs();
     const auto viewFraction = x / static_cast<float> (std::max (getWidth(), 1));
-    auto fraction = static_cast<float> (viewFraction * picture.shownMs / length);
-    if (! free)
+    auto fraction = static_cast<float> (viewFraction * picture.visibleMs / length);
+    if (! withoutSnapping)
         fraction = picture.snapped (fraction, x);
     fraction = std::clamp (fraction, shortestTrim(), 1.0f);
     if (std::abs (fraction - picture.trim.fraction) < 0.0001f)
         return;
 
     // Adjust the zoom when the trim point comes close to either edge.
-    const auto part = fraction * length;
-    const auto window = windowMs (targetMarkerMs);
-    if (part < 0.2 * window)
-        setTrimMarker (std::max (part / 0.2, shortestWindowMs));
-    else if (part > 0.8 * window)
-        setTrimMarker (part / 0.8);
+    const auto trimMs = fraction * length;
+    const auto visibleMs = visibleMsFor (targetMarkerMs);
+    if (trimMs < 0.2 * visibleMs)
+        setTrimMarker (std::max (trimMs / 0.2, shortestVisibleMs));
+    else if (trimMs > 0.8 * visibleMs)
+        setTrimMarker (trimMs / 0.8);
 
     setAndRepaint (*this, picture.trim.fraction, fraction);
     tell (trimCallbacks.move, fraction);

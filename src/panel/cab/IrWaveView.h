@@ -73,9 +73,9 @@ private:
     void release();
     void releaseMissingHandles();
     const HandleCallbacks& callbacksOf (Handle) const;
-    void dragTrim (float x, bool free);
-    double windowMs (double marker) const;
-    void showWindow();
+    void dragTrim (float x, bool withoutSnapping);
+    double visibleMsFor (double marker) const;
+    void updateVisiblePart();
 
     IrEnvelope envelope;
     IrPicture picture;
@@ -84,7 +84,7 @@ private:
     Handle held = Handle::none;
     float slopeY = 0.0f; // y position of the last change of the slope
     wrenamp::StillPicture<IrPicture> grid;
-    wrenamp::StillPicture<IrPicture> response { true }; // an overlay: the background changes all the time
+    wrenamp::StillPicture<IrPicture> response { true }; // an overlay: the spectra behind it change all the time
 };
 
 } // namespace mossgate::appkit

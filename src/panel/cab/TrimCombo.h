@@ -17,8 +17,8 @@ public:
     /** Adds the trim options to a menu, with a tick beside the current one. */
     void addTo (Menu&);
 
-    /** Call when the picture shows another response. One that the player chose is trimmed to the current fixed length;
-        one from a preset or an undo step keeps its own trim. */
+    /** Call when the picture shows another response. If the player chose this response, it is trimmed to the current
+        fixed length. A response from a preset or an undo step keeps its own trim. */
     void responseChanged (bool isPlayersChoice);
 
     /** Returns whether the displayed response is the one that is playing. Until then, the trim in milliseconds cannot

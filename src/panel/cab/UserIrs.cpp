@@ -8,7 +8,7 @@
 namespace wrenamp
 {
 
-juce::File UserIrs::named (const juce::String& path) const
+juce::File UserIrs::fileAt (const juce::String& path) const
 {
     return platform::childNamed (tree.file, path);
 }

@@ -19,8 +19,8 @@ public:
     const device::IrLibrary::Node& getTree() const noexcept { return tree; }
     const juce::Array<juce::File>& getFiles() const noexcept { return files; }
 
-    /** Returns the file at a path relative to the library, as sessions store it. */
-    juce::File named (const juce::String& path) const;
+    /** Returns the file at a path relative to the library. The state stores such paths. */
+    juce::File fileAt (const juce::String& path) const;
 
 private:
     struct Folder

@@ -30,9 +30,10 @@ protected:
 
     juce::File library() const { return platform::irFolder (edition.codeName); }
 
-    juce::String from() const { return amp->parameters.state[properties::cabIrFrom].toString(); }
+    /** Returns the path of the current impulse response in the library, or the text of the current design. */
+    juce::String irPath() const { return amp->parameters.state[properties::cabIrFrom].toString(); }
 
-    juce::String shownName (const CabinetBlock& block) const
+    juce::String displayedName (const CabinetBlock& block) const
     {
         return block.irName.getItems()[static_cast<std::size_t> (block.irName.getSelected())].text;
     }
@@ -50,10 +51,10 @@ protected:
     }
 
     /** Returns the index of the current cabinet among the typical ones. */
-    int playing() const
+    int playingIndex() const
     {
         for (std::size_t i = 0; i < typical().size(); ++i)
-            if (juce::String (cabir::toToml (typical()[i].state)) == from())
+            if (juce::String (cabir::toToml (typical()[i].state)) == irPath())
                 return static_cast<int> (i);
         return -1;
     }
@@ -71,8 +72,8 @@ protected:
 TEST_F (CabinetBlockTest, FastClicksSkipNoCabinet)
 {
     auto& block = openBlock();
-    const auto first = playing();
-    ASSERT_GE (first, 0) << from();
+    const auto first = playingIndex();
+    ASSERT_GE (first, 0) << irPath();
     for (int i = 0; i < 3; ++i)
     {
         press (block, "Next cabinet");
@@ -81,12 +82,12 @@ TEST_F (CabinetBlockTest, FastClicksSkipNoCabinet)
     }
     finishChanges();
     const auto count = static_cast<int> (typical().size());
-    EXPECT_EQ (playing(), (first + 3) % count);
-    EXPECT_EQ (shownName (block), typical()[static_cast<std::size_t> ((first + 3) % count)].name);
+    EXPECT_EQ (playingIndex(), (first + 3) % count);
+    EXPECT_EQ (displayedName (block), typical()[static_cast<std::size_t> ((first + 3) % count)].name);
 
     block.stepSlot (-1);
     finishChanges();
-    EXPECT_EQ (playing(), (first + 2) % count);
+    EXPECT_EQ (playingIndex(), (first + 2) % count);
 }
 
 TEST_F (CabinetBlockTest, ShowsTheIrAndTheSpectrumOfTheSignal)
@@ -100,7 +101,8 @@ TEST_F (CabinetBlockTest, ShowsTheIrAndTheSpectrumOfTheSignal)
     const auto picture = [&] { return test::pictureOf (block.irView); };
     const auto response = test::rowsOf (picture(), theme::violet);
     EXPECT_GT (response[1].getLength(), 100);
-    EXPECT_LT (response[response.size() / 2].getLength(), 10) << "it has died away, only the cuts are there";
+    EXPECT_LT (response[response.size() / 2].getLength(), 10)
+        << "the response has died away, only the lines of the filters remain";
 
     const auto silent = test::colouredArea (picture(), theme::orange);
     pluck (1.0);
@@ -115,7 +117,8 @@ TEST_F (CabinetBlockTest, ShowsTheIrAndTheSpectrumOfTheSignal)
     set (ids::cabOn, 0.0f);
     runTicks (60);
     set (ids::cabOn, 1.0f);
-    EXPECT_LT (test::colouredArea (picture(), theme::orange), playing - 50) << "that sound is over";
+    EXPECT_LT (test::colouredArea (picture(), theme::orange), playing - 50)
+        << "the spectrum of the earlier sound is gone";
 }
 
 TEST_F (CabinetBlockTest, KeepsTheTrimTimeWhenTheIrChanges)
@@ -150,15 +153,15 @@ TEST_F (CabinetBlockTest, KeepsTheTrimTimeWhenTheIrChanges)
 
     // The trim also applies to a cabinet that has to be rendered first.
     chooseIr (typical()[2].name);
-    EXPECT_EQ (playing(), 2);
+    EXPECT_EQ (playingIndex(), 2);
     EXPECT_NEAR (trimmedMs(), 50.0, 0.3) << block.irView.lengthMs();
 
     amp->workspace.undo();
     finishChanges();
     amp->workspace.undo();
     finishChanges();
-    EXPECT_EQ (from(), "Long.wav");
-    EXPECT_NEAR (trimmedMs(), 50.0, 0.3) << "an undo step brings its own trim";
+    EXPECT_EQ (irPath(), "Long.wav");
+    EXPECT_NEAR (trimmedMs(), 50.0, 0.3) << "an undo step restores its own trim";
 
     block.showTrimMenu();
     menu.choose ("OFF");
@@ -196,7 +199,7 @@ TEST_F (CabinetBlockTest, PresetKeepsItsTrimAfterACancelledRender)
     finishChanges();
     EXPECT_EQ (amp->loadPreset (preset, "Dry"), AmpProcessor::PresetResult::loaded);
     finishChanges();
-    EXPECT_EQ (playing(), 2);
+    EXPECT_EQ (playingIndex(), 2);
     EXPECT_NEAR (get (ids::cabTrim) * block.irView.lengthMs(), 50.0, 0.3);
 }
 
@@ -210,22 +213,22 @@ TEST_F (CabinetBlockTest, ImportsDroppedFilesAndPlaysTheFirst)
 
     for (int i = 0; i < 3; ++i)
         block.filesDropped ({ room.getFullPathName() }, 0, 0);
-    EXPECT_EQ (from(), "Room 3.wav");
-    EXPECT_EQ (shownName (block), "Room 3");
+    EXPECT_EQ (irPath(), "Room 3.wav");
+    EXPECT_EQ (displayedName (block), "Room 3");
     makeFile (library(), "Room 4.wav", "no sound");
     press (block, "Next impulse response");
-    EXPECT_EQ (from(), "Room.wav") << "past the broken one, in the order of the library";
+    EXPECT_EQ (irPath(), "Room.wav") << "skips the file that cannot be played";
     block.stepSlot (1);
-    EXPECT_EQ (from(), "Room 2.wav") << "the arrow keys stay in the row";
-    CabinetSlots* own = nullptr; // the row of the user's files
+    EXPECT_EQ (irPath(), "Room 2.wav") << "stays in the row of the user's files";
+    CabinetSlots* userSlots = nullptr; // the last row of slots
     for (auto* part : block.getChildren())
         if (auto* const slots = dynamic_cast<CabinetSlots*> (part))
-            own = slots;
-    own->pick (1);
-    EXPECT_EQ (from(), "Room 3.wav");
+            userSlots = slots;
+    userSlots->pick (1);
+    EXPECT_EQ (irPath(), "Room 3.wav");
 
     block.filesDropped ({ room.getParentDirectory().getFullPathName() }, 0, 0);
-    EXPECT_EQ (from(), "outside/Room.wav");
+    EXPECT_EQ (irPath(), "outside/Room.wav");
 
     ShownMenu menu (true);
     block.showIrMenu();
@@ -240,11 +243,11 @@ TEST_F (CabinetBlockTest, ShowsTheNameOfAMissingIr)
     amp->parameters.state.setProperty (properties::cabIrName, "Lost Room", nullptr);
     amp->parameters.state.setProperty (properties::cabIrUser, "0123456789abcdef-4", nullptr);
     runTicks (15);
-    EXPECT_EQ (shownName (block), "Lost Room");
+    EXPECT_EQ (displayedName (block), "Lost Room");
     EXPECT_FALSE (block.irView.isVisible());
     savePicture ("cabinet missing", 2.0f);
-    const auto heard = play (test::sine (240.0, 0.2, 96000));
-    EXPECT_LT (dsp::rms (heard, 48000), 1.0e-4) << "and not the bare amplifier";
+    const auto output = play (test::sine (240.0, 0.2, 96000));
+    EXPECT_LT (dsp::rms (output, 48000), 1.0e-4) << "a missing response mutes the amplifier";
 
     press (block, "Next cabinet");
     finishChanges();
@@ -272,7 +275,7 @@ TEST_F (CabinetBlockTest, DragIsOneUndoStep)
     window->lift();
     finishChanges();
     EXPECT_LT (get (ids::cabLpfHz), 3000.0f);
-    EXPECT_GT (get (ids::cabLpfSlope), slope) << "downwards it gets steeper";
+    EXPECT_GT (get (ids::cabLpfSlope), slope) << "dragging down makes the filter steeper";
     amp->workspace.undo();
     EXPECT_NEAR (get (ids::cabLpfHz), 5000.0f, 10.0f);
 }

@@ -14,7 +14,7 @@ namespace
 using namespace cabir::ui;
 
 /** Records the shapes instead of drawing them. */
-struct Notes final : cabir::ui::Graphics
+struct ShapeRecorder final : cabir::ui::Graphics
 {
     void setColour (Colour newColour) override { colour = newColour; }
     void setGradient (const Gradient&) override {}
@@ -41,7 +41,7 @@ struct Notes final : cabir::ui::Graphics
 };
 
 /** Records the front of a cabinet at one pixel per millimetre, with its centre at (0, 0). */
-Notes frontOf (const std::string& id, int back = -1)
+ShapeRecorder frontOf (const std::string& id, int back = -1)
 {
     const auto& catalogue = cabSketchCatalogue();
     const auto& cabinet = catalogue.entries[static_cast<std::size_t> (cabinetIndexOf (catalogue, id))];
@@ -52,21 +52,21 @@ Notes frontOf (const std::string& id, int back = -1)
     const auto width = 1000.0f * cabinet.width;
     const auto height = 1000.0f * cabinet.height;
 
-    Notes notes;
-    drawCabinetFront (notes,
+    ShapeRecorder recorder;
+    drawCabinetFront (recorder,
                       {},
                       cabinet,
                       boxStyleOf (catalogue, id),
                       design,
                       { -width / 2.0f, -height / 2.0f, width, height },
                       10.0f);
-    return notes;
+    return recorder;
 }
 
 /** Returns the port's distance below the centre in millimetres, or nothing if there is no port. */
-std::optional<int> portOf (const Notes& notes)
+std::optional<int> portOf (const ShapeRecorder& recorder)
 {
-    for (const auto& [colour, area] : notes.filledBoxes)
+    for (const auto& [colour, area] : recorder.filledBoxes)
         if (colour == 0xff000000 && area.width > 100.0f)
             return juce::roundToInt (area.centre().y);
     return {};

@@ -33,9 +33,9 @@ TEST (DesignNames, PreferTheListThatTheUserChoseFrom)
     using List = DesignPosition::List;
     const auto& library = *cabir::presets::userLibrary (cabir::presets::guitarKind, {});
     const auto& design = cabir::presets::factoryDesigns (library)[3].state;
-    const cabir::presets::Designs users { { "Mine", design, "/mine.toml", {} } };
+    const cabir::presets::Designs userDesigns { { "Mine", design, "/mine.toml", {} } };
     const auto listOf = [&] (const DesignPosition& picked)
-    { return matchDesign (design, picked, library, users).list; };
+    { return matchDesign (design, picked, library, userDesigns).list; };
 
     EXPECT_EQ (listOf ({}), List::typical);
     EXPECT_EQ (listOf ({ List::user, -1, "/mine.toml" }), List::user);
@@ -48,7 +48,7 @@ TEST (DesignNames, PreferTheListThatTheUserChoseFrom)
 
     auto changed = design;
     changed.blend = 0.123;
-    EXPECT_EQ (matchDesign (changed, { List::typical, 3, {} }, library, users), DesignPosition());
+    EXPECT_EQ (matchDesign (changed, { List::typical, 3, {} }, library, userDesigns), DesignPosition());
 }
 
 } // namespace

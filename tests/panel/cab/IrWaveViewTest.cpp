@@ -64,31 +64,31 @@ TEST_F (IrWaveViewTest, TrimSnapsToRoundTimes)
 TEST_F (IrWaveViewTest, DragChangesCutoffAndSlope)
 {
     load (100.0);
-    std::vector<float> heard;
+    std::vector<float> reportedHz;
     std::vector<int> steps;
-    int taken = 0;
-    view.lowPassCallbacks = { [&] { ++taken; },
-                              [&] { --taken; },
-                              [&] (float hz) { heard.push_back (hz); },
+    int openDrags = 0;
+    view.lowPassCallbacks = { [&] { ++openDrags; },
+                              [&] { --openDrags; },
+                              [&] (float hz) { reportedHz.push_back (hz); },
                               [&] (int by) { steps.push_back (by); } };
-    view.highPassCallbacks.move = [&] (float hz) { heard.push_back (hz); };
+    view.highPassCallbacks.move = [&] (float hz) { reportedHz.push_back (hz); };
     view.setCuts ({ true, 0.0f, 12 }, { true, 2000.0f, 12 });
 
     const auto x = 400.0f * 2.0f / 3.0f; // 2 kHz
     window.press (view, { x + 10.0f, 20.0f });
-    EXPECT_EQ (taken, 1);
+    EXPECT_EQ (openDrags, 1);
     window.dragTo (view, { x, 80.0f });
     window.dragTo (view, { x, 103.0f });
-    EXPECT_EQ (steps, std::vector<int> ({ 2 })) << "four pixels are kept for the next step";
+    EXPECT_EQ (steps, std::vector<int> ({ 2 })) << "the remaining 4 pixels count towards the next step";
     window.dragTo (view, { x, 105.0f });
     EXPECT_EQ (steps, std::vector<int> ({ 2, 1 }));
     window.lift();
-    EXPECT_EQ (taken, 0);
-    EXPECT_NEAR (heard.back(), 2000.0f, 1.0f);
+    EXPECT_EQ (openDrags, 0);
+    EXPECT_NEAR (reportedHz.back(), 2000.0f, 1.0f);
 
     // A cut at 0 Hz has its handle at the left edge.
     window.click (view, { 5.0f, 20.0f });
-    EXPECT_NEAR (heard.back(), 20.0f * std::pow (1000.0f, 5.0f / 400.0f), 0.01f);
+    EXPECT_NEAR (reportedHz.back(), 20.0f * std::pow (1000.0f, 5.0f / 400.0f), 0.01f);
     EXPECT_TRUE (wrenamp::test::savePicture (wrenamp::test::pictureOf (view, 2.0f), "response with cuts"));
 }
 
@@ -105,25 +105,25 @@ TEST_F (IrWaveViewTest, SwitchingACutOffEndsItsDrag)
     };
     const auto untouched = picture();
 
-    int held = 0;
-    view.lowPassCallbacks.beginDrag = [&] { ++held; };
-    view.lowPassCallbacks.endDrag = [&] { --held; };
+    int openDrags = 0;
+    view.lowPassCallbacks.beginDrag = [&] { ++openDrags; };
+    view.lowPassCallbacks.endDrag = [&] { --openDrags; };
     view.setCuts ({}, { true, 2000.0f, 12 });
     window.press (view, { 400.0f * 2.0f / 3.0f, 80.0f });
-    ASSERT_EQ (held, 1);
+    ASSERT_EQ (openDrags, 1);
     view.setCuts ({}, {});
-    EXPECT_EQ (held, 0);
-    EXPECT_TRUE (picture() == untouched) << "nor does it say where it was";
+    EXPECT_EQ (openDrags, 0);
+    EXPECT_TRUE (picture() == untouched) << "nothing of the filter remains in the picture";
     window.lift();
-    EXPECT_EQ (held, 0);
+    EXPECT_EQ (openDrags, 0);
 }
 
 TEST_F (IrWaveViewTest, DimsOnlyTheTrimmedPart)
 {
     load (100.0);
-    const auto ink = [&] (IrWaveView::Trim shown)
+    const auto ink = [&] (IrWaveView::Trim newTrim)
     {
-        view.setTrim (shown);
+        view.setTrim (newTrim);
         view.setTrimMarker (0.0);
         view.finishAnimation();
         return wrenamp::test::colouredArea (wrenamp::test::pictureOf (view), juce::Colour (0xff7c4dff));
@@ -163,11 +163,11 @@ TEST (IrEnvelopeTest, EachBinContainsItsPeakLevel)
     }
     EXPECT_TRUE (IrEnvelope (juce::MemoryBlock ("RIFF no sound", 13)).isEmpty());
 
-    auto lying = wrenamp::makeIr (100.0);
+    auto corrupt = wrenamp::makeIr (100.0);
     constexpr std::string_view name = "data";
-    auto* const data = std::search (lying.begin(), lying.end(), name.begin(), name.end());
+    auto* const data = std::search (corrupt.begin(), corrupt.end(), name.begin(), name.end());
     std::fill_n (data + 4, 4, '\x7f');
-    EXPECT_EQ (IrEnvelope (lying).lengthMs(), 100.0) << "no more than the file holds";
+    EXPECT_EQ (IrEnvelope (corrupt).lengthMs(), 100.0) << "the length of the data, not the one that the header states";
 }
 
 } // namespace
