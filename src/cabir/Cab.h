@@ -6,7 +6,8 @@
 namespace cabir::synth
 {
 
-/** A peaking filter or a resonance. The gain is in decibels in equaliser lists and a signed factor in mode lists. */
+/** A peaking filter or a resonance. The gain is in decibels in the equalisers of Cab, such as `bodyEq`, and a signed
+    factor in its lists of resonances, such as `cavityModes`. */
 struct Peak
 {
     double hz = 0.0;
@@ -195,13 +196,13 @@ struct Cab
 
     double lengthMs = 200.0;
     double tailFadeMs = 30.0;
-    double arrivalS = -1.0; // delay removed from the start of the response; negative: that of the earliest arrival
+    double arrivalS = -1.0; // travel time at which the response starts; if negative, that of the earliest sound
     double sampleRate = 48000.0;
 
     double floorY() const { return -baffleHeightM / 2.0 - floorGapM; }
 
-    /** Returns whether the port's level follows from the air that the cones move. Without a coneFixedMassFraction, it
-        follows from the area of the port. */
+    /** Returns whether the port's level is calculated from the air that the cones move. Otherwise, it is calculated
+        from the area of the port. */
     bool portFollowsCones() const { return coneFixedMassFraction > 0.0; }
 };
 
@@ -214,7 +215,8 @@ std::vector<Peak> readPeaks (const Keys&, std::string_view key);
 
 Cab readCabKeys (const Keys&);
 
-/** Returns the parameters of the cabinet `box` as changed by the design. Parts that the text lacks are ignored. */
+/** Returns the parameters of the cabinet `box` with the changes that the design makes. Speakers, cones, rooms and
+    microphones that the text does not define are ignored. */
 Cab cabFromSections (const Sections&, std::string_view box, const Shot&);
 
 } // namespace cabir::synth

@@ -208,29 +208,29 @@ void readMicrophone (const Keys& keys, Cab& cab)
 }
 
 /** Uniform random numbers from 0 to 1. Unlike the standard distributions, they are the same on every platform. */
-class Dice
+class RandomNumbers
 {
 public:
-    explicit Dice (std::uint32_t seed) : engine (seed) {}
+    explicit RandomNumbers (std::uint32_t seed) : engine (seed) {}
 
-    double roll()
+    double next()
     {
         const auto low = static_cast<double> (engine());
         const auto high = static_cast<double> (engine());
         return (low + high * 0x1p32) * 0x1p-64;
     }
 
-    double roll (const Range& range) { return range.lo + roll() * (range.hi - range.lo); }
+    double nextIn (const Range& range) { return range.lo + next() * (range.hi - range.lo); }
 
 private:
     std::mt19937 engine;
 };
 
 /** Generates random break-up modes for the cones. Saved designs sound the same only while the random numbers are used
-    in the same order. C++ does not define the order within an expression, so each roll has a statement of its own. */
+    in the same order. C++ does not define the order within an expression, so each statement uses only one of them. */
 void generateModes (const Keys& keys, Cab& cab)
 {
-    Dice dice (static_cast<std::uint32_t> (static_cast<std::int64_t> (readNumber (keys, "seed", 1.0))));
+    RandomNumbers random (static_cast<std::uint32_t> (static_cast<std::int64_t> (readNumber (keys, "seed", 1.0))));
 
     const auto breakup = readRange (keys, "breakup_hz", 1200.0, 7000.0);
     const auto q = readRange (keys, "mode_Q", 3.0, 9.0);
@@ -249,26 +249,26 @@ void generateModes (const Keys& keys, Cab& cab)
     for (int k = 0; k < count; ++k)
     {
         Mode mode;
-        mode.freqHz = breakup.lo * exponential (((2.0 * dice.roll() - 1.0) * jitter + k) * step);
-        mode.q = q.lo * exponential (dice.roll() * logarithm (q.hi / q.lo));
-        const auto magnitude = dice.roll (residue) * gain;
-        mode.residue = dice.roll() < 0.5 ? -magnitude : magnitude;
-        mode.radialOrder = static_cast<int> (dice.roll() * 6.999);
-        mode.angularOrder = static_cast<int> (dice.roll() * 3.999);
-        mode.angularPhase = dice.roll() * 2.0 * pi;
-        mode.radialPhase = dice.roll() * pi;
+        mode.freqHz = breakup.lo * exponential (((2.0 * random.next() - 1.0) * jitter + k) * step);
+        mode.q = q.lo * exponential (random.next() * logarithm (q.hi / q.lo));
+        const auto magnitude = random.nextIn (residue) * gain;
+        mode.residue = random.next() < 0.5 ? -magnitude : magnitude;
+        mode.radialOrder = static_cast<int> (random.next() * 6.999);
+        mode.angularOrder = static_cast<int> (random.next() * 3.999);
+        mode.angularPhase = random.next() * 2.0 * pi;
+        mode.radialPhase = random.next() * pi;
 
         if (hasLevels)
         {
-            const auto level = dice.roll (k < 3 ? firstLevels : otherLevels);
+            const auto level = random.nextIn (k < 3 ? firstLevels : otherLevels);
             mode.residue = linear (level) - 1.0;
-            if (level > 0.0 && dice.roll() < 0.3)
+            if (level > 0.0 && random.next() < 0.3)
                 mode.residue = -mode.residue;
-            if (axisymmetricFraction > dice.roll())
+            if (axisymmetricFraction > random.next())
                 mode.angularOrder = 0;
             else
-                mode.angularOrder = static_cast<int> (dice.roll() * 2.999) + 1;
-            mode.asymmetry = dice.roll() < 0.5 ? -asymmetry : asymmetry;
+                mode.angularOrder = static_cast<int> (random.next() * 2.999) + 1;
+            mode.asymmetry = random.next() < 0.5 ? -asymmetry : asymmetry;
         }
         modes.push_back (mode);
     }
@@ -278,14 +278,14 @@ void generateModes (const Keys& keys, Cab& cab)
     const auto sensitivitySpread = readRange (keys, "driver_sensitivity_spread_db", -0.5, 0.5);
     for (std::size_t driver = 0; driver < cab.driverXy.size(); ++driver)
     {
-        auto own = modes;
-        for (auto& mode : own)
+        auto driverModes = modes;
+        for (auto& mode : driverModes)
         {
-            mode.freqHz *= 1.0 + dice.roll (frequencySpread) * 0.01;
-            mode.residue *= linear (dice.roll (residueSpread));
+            mode.freqHz *= 1.0 + random.nextIn (frequencySpread) * 0.01;
+            mode.residue *= linear (random.nextIn (residueSpread));
         }
-        cab.driverModes.push_back (std::move (own));
-        cab.driverGains.push_back (linear (dice.roll (sensitivitySpread)));
+        cab.driverModes.push_back (std::move (driverModes));
+        cab.driverGains.push_back (linear (random.nextIn (sensitivitySpread)));
     }
 }
 
@@ -402,7 +402,8 @@ Cab cabFromSections (const Sections& sections, std::string_view box, const Shot&
     cab.hornPresent = cab.hornPresent && shot.horn;
     cab.hornAtMicDb += shot.hornDb;
 
-    // A room has a back wall already: move it to the distance of the single wall, which is then not needed.
+    // A room already has a wall behind the cabinet. If the design asks for such a wall, the room's wall moves to its
+    // distance, and no second wall is needed.
     const auto hasRoom = cab.roomWidthM > 0.0;
     if (shot.wall && hasRoom)
         cab.roomBackM = cab.backWallM;

@@ -39,9 +39,9 @@ bool isOption (const Section& section)
 
 } // namespace
 
-void mergeKeys (Keys& keys, const Keys& upper)
+void mergeKeys (Keys& keys, const Keys& overrides)
 {
-    for (const auto& [key, value] : upper)
+    for (const auto& [key, value] : overrides)
         keys.insert_or_assign (key, value);
 }
 
@@ -87,7 +87,7 @@ Sections parseTable (std::string_view text, const std::vector<std::string>& swit
 
 Keys resolveInherit (const Sections& sections, std::string_view name, int depth)
 {
-    constexpr int deepestWithParents = 7; // limits the recursion: a section may inherit itself
+    constexpr int maxInheritDepth = 7; // limits the recursion: a section may inherit itself
 
     Keys result;
     for (const auto& section : sections)
@@ -97,7 +97,7 @@ Keys resolveInherit (const Sections& sections, std::string_view name, int depth)
 
         const auto inherit = section.keys.find ("inherit");
         auto parents = inherit == section.keys.end() ? std::string_view() : std::string_view (inherit->second);
-        while (depth <= deepestWithParents && ! parents.empty())
+        while (depth <= maxInheritDepth && ! parents.empty())
             if (const auto parent = trimmed (takeUntil (parents, ','), " "); ! parent.empty())
                 mergeKeys (result, resolveInherit (sections, parent, depth + 1));
         mergeKeys (result, section.keys);

@@ -24,8 +24,8 @@ using Sections = std::vector<Section>;
     unless `switchedOff` contains NAME. Invalid lines are skipped. */
 Sections parseTable (std::string_view text, const std::vector<std::string>& switchedOff = {});
 
-/** Copies all entries of `upper` into the keys. They replace entries with the same key. */
-void mergeKeys (Keys&, const Keys& upper);
+/** Copies all entries of `overrides` into the keys. They replace entries with the same key. */
+void mergeKeys (Keys&, const Keys& overrides);
 
 /** Returns the merged keys of all sections with this name. They replace the keys that the sections inherit. */
 Keys resolveInherit (const Sections&, std::string_view name, int depth = 0);

@@ -34,7 +34,7 @@ Shot makeShot (const cabir::State& design, const cabir::State::Mic& mic)
 
 Pair makePair (const cabir::State& design)
 {
-    // If only microphone b is on, render it in the place of microphone a.
+    // If only microphone b is on, render it as microphone a.
     const auto& first = design.mic_b.on && ! design.mic_a.on ? design.mic_b : design.mic_a;
     return { makeShot (design, first),
              makeShot (design, design.mic_b),

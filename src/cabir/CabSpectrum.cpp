@@ -241,7 +241,7 @@ CabSpectrum::BoxResponse CabSpectrum::boxResponse (const Frequency& frequency) c
     return { cone * (1.0 + (loadedVelocity - 1.0) * (1.0 - closedFraction)), 0.0, cavity.transmission };
 }
 
-Complex CabSpectrum::colouring (const Frequency& frequency) const
+Complex CabSpectrum::boxColouration (const Frequency& frequency) const
 {
     Complex colour = 1.0;
     for (const auto& mode : cab.cavityModes)
@@ -377,7 +377,7 @@ Complex CabSpectrum::renderBin (std::size_t bin) const
     const auto fixed = std::max (0.0, cab.coneFixedMassFraction);
     const auto velocity = woofer / (fixed + (1.0 - fixed) * motion.movingFraction);
     const auto coneSize = std::sqrt (motion.movingFraction) * cab.effectiveRadiusM * frequency.waveNumber;
-    const auto coloured = drive * colouring (frequency) * baffleStep;
+    const auto coloured = drive * boxColouration (frequency) * baffleStep;
 
     Complex output, radiated;
     for (std::size_t i = 0; i < cones.size(); ++i)

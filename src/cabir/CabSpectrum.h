@@ -31,7 +31,7 @@ private:
     struct RearSource
     {
         PointSource source;
-        double unblocked; // fraction of the sound that passes the box
+        double unblocked; // fraction of the sound that the box does not block
         bool fromWall;
     };
 
@@ -52,7 +52,7 @@ private:
     Complex pickup (const PointSource&, const Frequency&) const;
 
     BoxResponse boxResponse (const Frequency&) const;
-    Complex colouring (const Frequency&) const;
+    Complex boxColouration (const Frequency&) const; // by resonances, equaliser and echoes of the box
     Complex boxEcho (const Frequency&) const;
     double rearLevel (const RearSource&, double belowStep) const;
     Complex rearFilter (const Frequency&) const;

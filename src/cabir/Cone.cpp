@@ -9,6 +9,7 @@ namespace cabir::synth
 namespace
 {
 
+/** Returns a pseudo-random number from 0 to 1 that is always the same for this patch. */
 double jitterOf (std::size_t driver, std::size_t patch)
 {
     auto h = static_cast<std::uint32_t> (1 + 0x1eef * driver + 0x19919 * patch);
@@ -32,11 +33,11 @@ double shapeAt (const Mode& mode, const ConePatch& patch)
 /** Sums in a fixed order, so that all platforms round alike. The four partial sums allow vector instructions. */
 double sumOf (const std::array<double, conePatches>& values)
 {
-    std::array<double, 4> lanes {};
+    std::array<double, 4> partialSums {};
     for (std::size_t i = 0; i < conePatches; i += 4)
         for (std::size_t lane = 0; lane < 4; ++lane)
-            lanes[lane] += values[i + lane];
-    return (lanes[0] + lanes[1]) + (lanes[2] + lanes[3]);
+            partialSums[lane] += values[i + lane];
+    return (partialSums[0] + partialSums[1]) + (partialSums[2] + partialSums[3]);
 }
 
 } // namespace

@@ -54,12 +54,12 @@ void addText (toml::Table& table, const char* key, const std::string& text)
         add (table, key, text);
 }
 
-toml::Table tableOf (const State::Mic& mic, const State::Mic& whenAbsent)
+toml::Table tableOf (const State::Mic& mic, const State::Mic& defaults)
 {
     toml::Table table;
     add (table, "on", mic.on);
-    if (! mic.model.empty() || ! whenAbsent.model.empty())
-        add (table, "model", mic.model); // also when empty, if a missing key would mean another model
+    if (! mic.model.empty() || ! defaults.model.empty())
+        add (table, "model", mic.model); // also an empty one: without the key, parseToml() keeps the default model
     add (table, "x", Decimal::from (mic.x, 3));
     add (table, "y", Decimal::from (mic.y, 3));
     add (table, "distance", Decimal::from (mic.distance, 3));

@@ -7,7 +7,7 @@ namespace cabir::synth
 
 Complex closedBoxResponse (const ThieleSmall& driver, double complianceRatio, double qFactor, double hz)
 {
-    // The air in the box is a second spring beside the suspension. It raises the resonance and the Q by one factor.
+    // The air in the box is a second spring beside the suspension. Resonance and Q rise by the same factor.
     const auto rise = std::sqrt (complianceRatio + 1.0);
     return highPass2 (hz / driver.resonanceHz / rise, rise * driver.totalQ * qFactor);
 }

@@ -72,10 +72,10 @@ std::vector<ArchivedIr> listArchivedIrs (const juce::ZipFile& archive)
 /** Detects zip bombs. Audio data hardly compresses, so a real collection never unpacks to 20 times its size. */
 bool isZipBomb (const juce::File& source, const juce::ZipFile& archive, const std::vector<ArchivedIr>& irs)
 {
-    constexpr juce::int64 smallestPlace = 4096; // bytes that the smallest file takes on the disk
+    constexpr juce::int64 diskBlockBytes = 4096; // even the smallest file takes one block of the disk
     juce::int64 needed = 0;
     for (const auto& ir : irs)
-        needed += std::max (archive.getEntry (ir.index)->uncompressedSize, smallestPlace);
+        needed += std::max (archive.getEntry (ir.index)->uncompressedSize, diskBlockBytes);
     return needed > 100'000'000 && needed > 20 * source.getSize();
 }
 
@@ -83,9 +83,9 @@ bool isZipBomb (const juce::File& source, const juce::ZipFile& archive, const st
 juce::String commonRoot (const std::vector<ArchivedIr>& irs)
 {
     const auto& root = irs.front().path[0];
-    const auto shared = std::all_of (
+    const auto containsAll = std::all_of (
         irs.begin(), irs.end(), [&] (const auto& ir) { return ir.path.size() >= 2 && ir.path[0] == root; });
-    return shared ? root : juce::String();
+    return containsAll ? root : juce::String();
 }
 
 int importIrArchive (const juce::File& source, const juce::File& destination)

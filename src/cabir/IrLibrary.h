@@ -39,8 +39,10 @@ public:
     /** Returns the number of impulse responses in a node and all its sub-folders; 1 for a file. */
     static int countLeaves (const Node&);
 
-    /** Convert between files and the description of a drag-and-drop operation. Other descriptions give no files. */
+    /** Returns the text that describes the files in a drag-and-drop operation. */
     static juce::String dragText (const juce::Array<juce::File>&);
+
+    /** Returns the files that dragText() has described, or none for the text of another drag-and-drop operation. */
     static juce::Array<juce::File> filesOfDragText (const juce::String&);
 
 private:

@@ -58,7 +58,7 @@ double bandLevel (const std::vector<double>& response, std::size_t size)
 
 PairMix PairRenderer::mixed (const Sections& sections, std::string_view box, const Pair& pair, std::size_t fftSize)
 {
-    constexpr auto quietest = 1e-12, peakLevel = 0.5;
+    constexpr auto minimumPeak = 1e-12, peakLevel = 0.5;
     const auto keyOf = [&] (const Shot& shot, const Cab& cab) {
         return Key { &sections, std::string (box), shot, cab.arrivalS, fftSize };
     };
@@ -67,7 +67,7 @@ PairMix PairRenderer::mixed (const Sections& sections, std::string_view box, con
     {
         const auto& response = renderCached (slotA, keyOf (pair.a, cabA), cabA);
 
-        auto peak = quietest;
+        auto peak = minimumPeak;
         for (const auto sample : response)
             peak = std::max (peak, std::abs (sample));
         PairMix result;
@@ -95,7 +95,7 @@ PairMix PairRenderer::mixed (const Sections& sections, std::string_view box, con
     const auto gainB = (pair.invert ? -pair.blend : pair.blend) / bandLevel (b, fftSize);
 
     const auto length = std::min (a.size(), b.size());
-    auto peak = quietest;
+    auto peak = minimumPeak;
     for (std::size_t i = 0; i < length; ++i)
         peak = std::max (peak, std::abs (a[i] * gainA + b[i] * gainB));
 

@@ -17,9 +17,9 @@ void forEachBin (std::size_t numBins, unsigned numWorkers, const std::function<v
 /** FFT size for previews, which must render quickly. */
 inline constexpr std::size_t previewSize = 8192;
 
-/** Returns the impulse response of a cabinet at Cab::sampleRate. `fftSize` must be a power of two and limits the
-    length. Only a cabinet in a room gets a larger FFT if it needs one, and only above previewSize. The result does not
-    depend on `numWorkers`. */
+/** Returns the impulse response of a cabinet at Cab::sampleRate. `fftSize` must be a power of two, and is the greatest
+    length of the response. Exception: for a cabinet in a room, a size above previewSize is doubled until the response
+    fits. The result does not depend on `numWorkers`. */
 std::vector<double> render (const Cab&, std::size_t fftSize, unsigned numWorkers = availableWorkers());
 
 } // namespace cabir::synth

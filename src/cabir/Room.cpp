@@ -49,7 +49,7 @@ private:
 };
 
 /** Returns e^-x. Limits x to the range of exponential(). */
-double decayed (double x)
+double exponentialDecay (double x)
 {
     return exponential (std::max (-x, -700.0));
 }
@@ -133,7 +133,7 @@ Complex imageSum (const Cab& cab,
 
     const auto waveNumber = 2.0 * pi * hz / speedOfSound;
     const auto boxSquared = waveNumber * waveNumber * cab.baffleWidthM * cab.baffleHeightM / pi;
-    const auto behind = pistonFactor (coneSize) / std::sqrt (boxSquared + 1.0);
+    const auto levelBehind = pistonFactor (coneSize) / std::sqrt (boxSquared + 1.0);
     const MicResponse response (cab, hz);
 
     Complex sum;
@@ -143,7 +143,7 @@ Complex imageSum (const Cab& cab,
         const auto cosine = (mic.position.z - image.position.z) * image.facing / source.distance;
         const auto sine = std::sqrt (std::max (0.0, 1.0 - cosine * cosine));
 
-        auto level = (cosine >= 0.0 ? pistonFactor (coneSize * sine) : behind) / source.distance;
+        auto level = (cosine >= 0.0 ? pistonFactor (coneSize * sine) : levelBehind) / source.distance;
         for (int i = 0; i < image.floorOrder; ++i)
             level *= cab.floorReflection;
         for (int i = 0; i < image.wallOrder; ++i)
@@ -173,7 +173,7 @@ std::vector<Complex> reverbTail (const Cab& cab, double absorption, std::size_t 
     for (std::size_t i = 0; i < numSamples; ++i)
     {
         const auto t = static_cast<double> (i) / cab.sampleRate;
-        const auto value = decayed (6.91 * t / decayS)
+        const auto value = exponentialDecay (6.91 * t / decayS)
                            * std::clamp ((t - fadeInStartS) / (fadeInEndS - fadeInStartS), 0.0, 1.0) * noise.next();
         energy += value * value;
         if (i < fftSize)
@@ -184,7 +184,7 @@ std::vector<Complex> reverbTail (const Cab& cab, double absorption, std::size_t 
     const auto direct = (apexOf (cab, cab.driverXy.front()) - mic).length();
     const auto roomConstant = room.surface() * a / (1.0 - a);
     // 6.9 here and 6.91 above both stand for ln 1000. A common value would change the bytes of every rendered room.
-    const auto remainingEnergy = decayed (6.9 * (fadeInStartS + fadeInEndS) / decayS);
+    const auto remainingEnergy = exponentialDecay (6.9 * (fadeInStartS + fadeInEndS) / decayS);
     const auto level =
         energy > 0.0 ? std::sqrt (cab.roomTail * 8.0 * pi * direct * direct / roomConstant * remainingEnergy / energy)
                      : 0.0;
@@ -216,7 +216,7 @@ std::vector<Complex> noiseBurst (const Cab& cab, double decayMs, std::size_t fft
     {
         const auto ms = static_cast<double> (i) * 1000.0 / cab.sampleRate;
         // Silent for a millisecond, then faded in over five.
-        const auto value = decayed (ms / decayMs) * noise.next() * std::clamp ((ms - 1.0) / 5.0, 0.0, 1.0);
+        const auto value = exponentialDecay (ms / decayMs) * noise.next() * std::clamp ((ms - 1.0) / 5.0, 0.0, 1.0);
         energy += value * value;
         burst[i] = value;
     }

@@ -29,12 +29,12 @@ double Decimal::toDouble() const
     return negative ? -0.0 : static_cast<double> (units) / std::pow (10.0, places);
 }
 
-Value* Table::insert (std::string key, Value value, Position position_)
+Value* Table::insert (std::string key, Value value, Position keyPosition)
 {
     if (! index.emplace (key, list.size()).second)
         return nullptr;
 
-    list.push_back ({ std::move (key), std::move (value), position_ });
+    list.push_back ({ std::move (key), std::move (value), keyPosition });
     return &list.back().value;
 }
 

@@ -16,11 +16,6 @@ std::string valueIn (const Sections& sections, std::string_view section, std::st
     return found == keys.end() ? "-" : found->second;
 }
 
-Cab cabWith (const Keys& keys)
-{
-    return readCabKeys (keys);
-}
-
 } // namespace
 
 TEST (CabModelText, ResolvesInheritedKeysAndOptions)
@@ -83,7 +78,7 @@ TEST (Cab, ParsesItsKeys)
                                                             { "-0.35/400", 0.0, 3 } };
     for (const auto& [value, gain, order] : echoes)
     {
-        const auto cab = cabWith ({ { "box_echo", value } });
+        const auto cab = readCabKeys ({ { "box_echo", value } });
         EXPECT_EQ (std::tuple (cab.echoGain, cab.echoOrder), std::tuple (gain, order)) << value;
     }
 
@@ -94,9 +89,11 @@ TEST (Cab, ParsesItsKeys)
         { { { "horn_xy", "0.1/0.2" }, { "horn_at_mic_db", "" } }, true, -10.0 },
     };
     for (const auto& [keys, present, db] : horns)
-        EXPECT_EQ (std::tuple (cabWith (keys).hornPresent, cabWith (keys).hornAtMicDb), std::tuple (present, db));
+        EXPECT_EQ (std::tuple (readCabKeys (keys).hornPresent, readCabKeys (keys).hornAtMicDb),
+                   std::tuple (present, db));
 
-    const auto cab = cabWith ({ { "baffle", "0.5" }, { "mic_presence_eq", "100/1/3 7" }, { "cap_top", "-20/1/2/3" } });
+    const auto cab =
+        readCabKeys ({ { "baffle", "0.5" }, { "mic_presence_eq", "100/1/3 7" }, { "cap_top", "-20/1/2/3" } });
     EXPECT_EQ (std::tuple (cab.baffleWidthM, cab.baffleHeightM, cab.baffleDepthM), std::tuple (0.5, 0.6, 0.4));
     EXPECT_EQ (cab.micPresenceEq.size(), 1u);
     EXPECT_NEAR (cab.capTop.gain, 0.1, 1e-12);

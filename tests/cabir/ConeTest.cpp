@@ -98,8 +98,8 @@ TEST (Cone, MatchesTheSumOfItsPatches)
             for (const auto hz : { 40.0, 700.0, 2900.0, 8000.0, 23000.0 })
             {
                 const auto expected = plainCone (cab, driver, mic, 1e-4, hz);
-                const auto heardSound = cone.at (ConeMotion (cab, hz), MicResponse (cab, hz)).atMicrophone;
-                EXPECT_LT (std::abs (heardSound - expected), 1e-10 * std::abs (expected)) << model << ' ' << hz;
+                const auto actual = cone.at (ConeMotion (cab, hz), MicResponse (cab, hz)).atMicrophone;
+                EXPECT_LT (std::abs (actual - expected), 1e-10 * std::abs (expected)) << model << ' ' << hz;
             }
         }
     }
