@@ -51,6 +51,8 @@ void LateConvolver::reset() noexcept
     position = inputSinceReset = history.filled = channelsToTransform = 0;
     for (auto& response : responses)
     {
+        if (! response.isRunning)
+            continue; // start() clears it
         for (auto& output : response.outputs)
             std::fill (output.current.begin(), output.current.end(), 0.0f);
         beginSum (response);
@@ -77,9 +79,12 @@ int LateConvolver::start (size_t index) noexcept
     if (! response.isRunning)
         return 0;
 
-    beginSum (response);
     if (inputSinceReset == 0)
-        return 0; // the output of this block is silence
+    {
+        reset(); // the output of this block is silence
+        return 0;
+    }
+    beginSum (response);
     if (readiness == Readiness::always || inputSinceReset < block)
     {
         computeCurrentBlock (response);
