@@ -7,6 +7,15 @@
 namespace wrenamp::dsp
 {
 
+namespace
+{
+/** Returns the weight of a crossfade without corners. `position` runs from 0 to 1. */
+float smoothStep (float position) noexcept
+{
+    return position * position * (3.0f - 2.0f * position);
+}
+} // namespace
+
 bool PartitionedConvolver::prepare (int maxLength, int crossfadeSamples, int numChannels)
 {
     prepared = false;
@@ -26,7 +35,7 @@ bool PartitionedConvolver::prepare (int maxLength, int crossfadeSamples, int num
         return false;
 
     for (auto& channel : oldTail)
-        channel.assign (static_cast<size_t> (std::max (1, crossfadeLength / 10)), 0.0f);
+        channel.assign (static_cast<size_t> (std::max (1, crossfadeLength / 20)), 0.0f);
     oldTailPosition = oldTail[0].size();
     for (auto& line : past)
         line.prepare (std::max (far.getLongestMemory(), hasTail ? tail.getLongestMemory() : 0));
@@ -159,7 +168,8 @@ void PartitionedConvolver::jumpToWaiting() noexcept
     }
     for (auto& channel : oldTail)
         for (int i = 0; i < oldTailLength; ++i)
-            channel[static_cast<size_t> (i)] *= 1.0f - static_cast<float> (i) / static_cast<float> (oldTailLength);
+            channel[static_cast<size_t> (i)] *=
+                1.0f - smoothStep (static_cast<float> (i) / static_cast<float> (oldTailLength));
     oldTailPosition = 0;
 
     clearPast(); // first, so that the new response has nothing to compute
@@ -186,8 +196,7 @@ int PartitionedConvolver::processSwitching (float* const* io, int numSamples) no
         render (1 - active, c, scratch.data(), length);
         for (int i = 0; i < length; ++i)
         {
-            const auto position = static_cast<float> (crossfadePosition + i) * step;
-            const auto weight = position * position * (3.0f - 2.0f * position);
+            const auto weight = smoothStep (static_cast<float> (crossfadePosition + i) * step);
             io[c][i] = io[c][i] * (1.0f - weight) + scratch[static_cast<size_t> (i)] * weight;
         }
     }
