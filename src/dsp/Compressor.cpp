@@ -121,7 +121,11 @@ void Compressor::jumpTo (const Settings& settings, double inputDb) noexcept
     const auto fullRate = rate;
     setRate (LastNotes::rate, 0.2);
     const auto notes = lastNotes.getScaled (static_cast<float> (dsp::dbToGain (inputDb)));
-    play (notes.data(), LastNotes::count, { .start = 0.0f, .end = 0.0f }, settings); // no output, only the state
+    for (int from = 0; from < LastNotes::count; from += controlPeriod) // short parts, whose buffers stay in the cache
+        play (notes.data() + from,
+              std::min (controlPeriod, LastNotes::count - from),
+              { .start = 0.0f, .end = 0.0f }, // no output, only the state
+              settings);
     setRate (fullRate);
     rumbleState = {};
 }
@@ -269,7 +273,7 @@ void Compressor::runGainStages (int from, int numSamples, bool audible) noexcept
 
     std::copy_n (clean, numSamples, detector);
     rumbleState.process (rumbleFilter, detector, numSamples);
-    cleanStage.process (detector, &clean, 1, numSamples, cleanGainDb);
+    cleanStage.process (detector, &clean, audible ? 1 : 0, numSamples, cleanGainDb);
 
     const auto wasRunning = std::exchange (characterRuns, blendTarget > 0.0 || blend > 0.0);
     if (! characterRuns)

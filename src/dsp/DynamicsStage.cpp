@@ -175,6 +175,9 @@ void DynamicsStage::process (
                 gainDb[from + i] = static_cast<float> (smoothedDb);
             value = std::clamp (smoothedDb + nextMakeup(), -400.0, 400.0);
         }
+        if (numChannels == 0)
+            continue;
+
         dbToGains (values.data(), count);
 
         for (int channel = 0; channel < numChannels; ++channel)
