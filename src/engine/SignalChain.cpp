@@ -288,7 +288,8 @@ void SignalChain::playCab (AudioBlock block, const BlockContext& context) noexce
 {
     const auto timer = context.clock.measure (Stage::cabIr);
 
-    // The cabinet jumps one block later than the other stages. In one block, the work of all would take too long.
+    // The cabinet jumps one block later than the other stages. In one block, the work of all would take too long. The
+    // new sound does not reach the old cabinet: the amplifier fades in from the second block on.
     const auto isJump = block.pace == dsp::Pace::jump;
     if (std::exchange (isCabDue, isJump))
         block.pace = dsp::Pace::jump;
