@@ -15,10 +15,11 @@ namespace
 using namespace wrenamp;
 
 constexpr std::size_t numChanges = 1000;
-constexpr std::size_t ticksPerChange = 4;
+constexpr std::ptrdiff_t blocksPerChange = 16; // from the one in which the settings change
 
-/** Returns a state with all stages on, one of the factory amplifiers and cabinets, and random controls. */
-juce::ValueTree randomSound (const AmpProcessor& amp, std::minstd_rand& random)
+/** Returns a state with all stages on, one of the factory cabinets, and random controls. Its amplifier is one of the
+    factory amplifiers with an even or odd index. */
+juce::ValueTree randomSound (const AmpProcessor& amp, bool hasOddAmplifier, std::minstd_rand& random)
 {
     auto state = amp.parameters.state.createCopy();
     std::uniform_real_distribution<float> position;
@@ -34,7 +35,8 @@ juce::ValueTree randomSound (const AmpProcessor& amp, std::minstd_rand& random)
         state.getChildWithProperty ("id", id).setProperty ("value", value, nullptr);
     }
     const auto& devices = amp.captures.devices;
-    const auto device = static_cast<int> (random() % static_cast<unsigned> (devices.size()));
+    const auto numPairs = static_cast<unsigned> (devices.size() / 2);
+    const auto device = static_cast<int> (random() % numPairs) * 2 + (hasOddAmplifier ? 1 : 0);
     state.getChildWithProperty ("id", ids::preampDevice).setProperty ("value", device, nullptr);
     state.setProperty (properties::deviceName, juce::String (devices[device].nameOrAlias()), nullptr);
     for (const auto& property : { properties::deviceIdentity, properties::cabIrUser }) // of the previous sound
@@ -42,8 +44,8 @@ juce::ValueTree randomSound (const AmpProcessor& amp, std::minstd_rand& random)
     return state;
 }
 
-/** Changes between random sounds and measures every block of 32 samples. Each result is the time of the slowest block
-    after a change, in percent of the duration of a block. */
+/** Changes between random sounds and measures the first blocks of 32 samples. Each result is the time of the slowest
+    block after a change, in percent of the duration of a block. */
 void changeOfSound (benchmark::State& state)
 {
     constexpr auto blockSize = 32;
@@ -67,21 +69,33 @@ void changeOfSound (benchmark::State& state)
 
     // The same changes are played three times, and the shortest time of each block counts. Other programs cause the
     // longer times.
-    const auto blocksPerTick = static_cast<std::size_t> (sampleRate / blockSize / 30.0);
-    std::vector<double> blocks (numChanges * ticksPerChange * blocksPerTick, 1.0e9);
+    const auto blocksPerTick = static_cast<int> (sampleRate / blockSize / 30.0);
+    std::vector<double> blocks (numChanges * blocksPerChange, 1.0e9);
     auto block = blocks.begin();
     std::minstd_rand random;
+    auto isOdd = false;
     for ([[maybe_unused]] auto _ : state)
     {
-        amp.amp->workspace.applyTree (0, randomSound (*amp.amp, random), {});
-        for (std::size_t tick = 0; tick < ticksPerChange; ++tick)
+        isOdd = ! isOdd; // another amplifier each time
+        amp.amp->workspace.applyTree (0, randomSound (*amp.amp, isOdd, random), {});
+        const auto first = block;
+        const auto end = first + blocksPerChange;
+        for (int i = 0; block != end || i % blocksPerTick != 0; ++i)
         {
-            playNext(); // not measured, because tick() below has filled the processor's caches with other data
-            for (std::size_t i = 0; i < blocksPerTick; ++i, ++block)
-                *block = std::min (*block, playNext());
-            amp.amp->tick();
-            if (! dispatchMessagesUntil ([&] { return amp.amp->isIdle(); }))
-                return state.SkipWithError ("the amplifier did not finish loading");
+            if (i % blocksPerTick == 0)
+            {
+                amp.amp->tick();
+                if (! dispatchMessagesUntil ([&] { return amp.amp->isIdle(); }) || i > 100 * blocksPerTick)
+                    return state.SkipWithError ("the sound does not change");
+            }
+            const auto oldMix = amp.amp->captures.rig.getMix();
+            const auto time = playNext();
+            const auto isNextCapture = std::abs (amp.amp->captures.rig.getMix() - oldMix) > 0.5f;
+            if (block != end && (isNextCapture || block != first))
+            {
+                *block = std::min (*block, time);
+                ++block;
+            }
         }
         if (block == blocks.end())
         {
@@ -91,7 +105,6 @@ void changeOfSound (benchmark::State& state)
     }
     platform::useFactoryFolder (juce::File ("/none/Factory"));
 
-    const auto blocksPerChange = static_cast<std::ptrdiff_t> (ticksPerChange * blocksPerTick);
     std::vector<double> slowest;
     for (auto first = blocks.begin(); first != blocks.end(); first += blocksPerChange)
         slowest.push_back (*std::max_element (first, first + blocksPerChange));
