@@ -273,7 +273,12 @@ void Compressor::runGainStages (int from, int numSamples, bool audible) noexcept
 
     std::copy_n (clean, numSamples, detector);
     rumbleState.process (rumbleFilter, detector, numSamples);
-    cleanStage.process (detector, &clean, audible ? 1 : 0, numSamples, cleanGainDb);
+    if (audible)
+        cleanStage.process (detector, &clean, 1, numSamples, cleanGainDb);
+    else if (blendTarget == 0.0)
+        cleanStage.process (detector, nullptr, 0, numSamples, cleanGainDb); // only the gain
+    else
+        std::fill_n (cleanGainDb, numSamples, 0.0f); // the character stage replaces it
 
     const auto wasRunning = std::exchange (characterRuns, blendTarget > 0.0 || blend > 0.0);
     if (! characterRuns)
