@@ -270,6 +270,7 @@ TEST_F (AmpEditorTest, HidingTheFocusedButtonReturnsTheFocusToTheEditor)
 TEST_F (AmpEditorTest, AltTabDoesNotMoveTheFocus)
 {
     auto& editor = openEditor();
+    editor.grabKeyboardFocus();
     window->getPeer()->handleKeyPress ({ juce::KeyPress::tabKey, juce::ModifierKeys::altModifier, 0 });
     dispatchMessages();
     EXPECT_TRUE (editor.hasKeyboardFocus (false));
