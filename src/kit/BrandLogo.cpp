@@ -12,13 +12,13 @@ namespace
 {
 
 /** Replaces white and the two greys of the logo by shades of the colour. */
-juce::String inColour (juce::String logo, juce::Colour colour)
+juce::String recoloured (juce::String logo, juce::Colour colour)
 {
     for (const auto& [grey, brightness] :
          { std::pair { "\"#ffffff\"", 1.0f }, { "\"#999999\"", 0.8f }, { "\"#444444\"", 0.45f } })
     {
-        const auto shade = [share = brightness] (juce::uint8 channel)
-        { return (juce::uint8) juce::roundToInt ((float) channel * share); };
+        const auto shade = [factor = brightness] (juce::uint8 channel)
+        { return (juce::uint8) juce::roundToInt ((float) channel * factor); };
         const juce::Colour shaded (
             shade (colour.getRed()), shade (colour.getGreen()), shade (colour.getBlue()), colour.getAlpha());
         logo = logo.replace (grey, wrenamp::hexColour (shaded).quoted());
@@ -38,7 +38,7 @@ public:
         if (isNew)
         {
             const auto original = juce::String::fromUTF8 (BinaryData::owllogo_svg, BinaryData::owllogo_svgSize);
-            const auto logo = colour == juce::Colours::white ? original : inColour (original, colour);
+            const auto logo = colour == juce::Colours::white ? original : recoloured (original, colour);
             known->second = juce::Drawable::createFromImageData (logo.toRawUTF8(), logo.getNumBytesAsUTF8());
         }
         return known->second.get();

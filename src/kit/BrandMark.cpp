@@ -91,31 +91,31 @@ BrandMark::Layout BrandMark::layout (int height) const
 int BrandMark::preferredWidth (int height) const
 {
     const auto side = (float) std::max (height - 2 * margin - 1, 0);
-    const auto places = layout (height);
-    const auto text = places.isValid ? std::max (places.line1.width, places.line2.width) + 2.0f : 0.0f;
+    const auto positions = layout (height);
+    const auto text = positions.isValid ? std::max (positions.line1.width, positions.line2.width) + 2.0f : 0.0f;
     return (int) std::ceil ((compact ? side + 10.0f : 2.0f * (side + 18.0f)) + text);
 }
 
 void BrandMark::paint (juce::Graphics& g)
 {
-    const auto places = layout (getHeight());
-    if (! places.isValid)
+    const auto positions = layout (getHeight());
+    if (! positions.isValid)
         return;
 
-    drawBrandLogo (g, places.logo, logoColour);
+    drawBrandLogo (g, positions.logo, logoColour);
     if (badgePainter && ! compact)
-        badgePainter (g, places.badge, hover);
+        badgePainter (g, positions.badge, hover);
 
-    const auto write =
+    const auto paintLine =
         [&] (const Ink& ink, const Layout::Line& line, juce::Colour rest, const std::optional<juce::Colour>& hovered)
     {
         g.setColour (hover ? hovered.value_or (rest.brighter (0.3f)) : rest);
         g.fillPath (
             ink.outline,
-            juce::AffineTransform::scale (line.height / measuredHeight).translated (places.textX, line.baseline));
+            juce::AffineTransform::scale (line.height / measuredHeight).translated (positions.textX, line.baseline));
     };
-    write (ink1, places.line1, line1Colour, hoverLine1Colour);
-    write (ink2, places.line2, line2Colour, hoverLine2Colour);
+    paintLine (ink1, positions.line1, line1Colour, hoverLine1Colour);
+    paintLine (ink2, positions.line2, line2Colour, hoverLine2Colour);
 }
 
 void BrandMark::setHover (bool isOver)

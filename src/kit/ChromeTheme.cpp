@@ -29,13 +29,13 @@ void drawSpacedText (juce::Graphics& g,
                      juce::Rectangle<float> area,
                      float tracking)
 {
-    auto place = juce::Justification::centred;
+    auto centredVertically = juce::Justification::centred;
     if (justification.testFlags (juce::Justification::right))
-        place = juce::Justification::centredRight;
+        centredVertically = juce::Justification::centredRight;
     else if (justification.testFlags (juce::Justification::left))
-        place = juce::Justification::centredLeft;
+        centredVertically = juce::Justification::centredLeft;
 
-    wrenamp::drawTrackedText (g, text, font, place, area, std::max (tracking, 0.0f));
+    wrenamp::drawTrackedText (g, text, font, centredVertically, area, std::max (tracking, 0.0f));
 }
 
 } // namespace mossgate::appkit::chrome

@@ -47,14 +47,15 @@ public:
     const SpacedLine& getLine (const juce::String& whole, const juce::Font& font, float tracking)
     {
         // No display has room for more letters, but a name in a downloaded file may have millions.
-        constexpr int mostLetters = 4000;
-        const auto text = whole.getNumBytesAsUTF8() > mostLetters ? whole.substring (0, mostLetters) : whole;
+        constexpr int maxLetters = 4000;
+        const auto text = whole.getNumBytesAsUTF8() > maxLetters ? whole.substring (0, maxLetters) : whole;
 
         Key key { text, font, tracking };
         if (const auto known = lines.find (key); known != lines.end())
             return known->second;
 
-        // Changing numbers fill the cache with lines that are no longer shown. The next repaint adds the others again.
+        // Each new number in a display adds a line. Clear the cache when it is full: repaints add the current lines
+        // again.
         if (lines.size() >= 2000)
             lines.clear();
         return lines.try_emplace (std::move (key), text, font, tracking).first->second;
@@ -90,13 +91,13 @@ private:
 JUCE_IMPLEMENT_SINGLETON (UiText)
 
 /** Returns the argument from which this version of JUCE constructs a font. */
-auto options (const auto&... what)
+auto fontArguments (const auto&... arguments)
 {
 #if JUCE_MAJOR_VERSION >= 8
     // The font metrics of JUCE 7, so that all text keeps its position.
-    return juce::FontOptions (what...).withMetricsKind (juce::TypefaceMetricsKind::legacy);
+    return juce::FontOptions (arguments...).withMetricsKind (juce::TypefaceMetricsKind::legacy);
 #else
-    return juce::Font (what...);
+    return juce::Font (arguments...);
 #endif
 }
 
@@ -109,12 +110,12 @@ juce::Typeface::Ptr uiTypeface()
 
 juce::Font makePlainFont (float height, int style)
 {
-    return juce::Font (options (height, style));
+    return juce::Font (fontArguments (height, style));
 }
 
 juce::Font makeFont (const juce::Typeface::Ptr& typeface, float height, int plainStyle)
 {
-    return typeface != nullptr ? juce::Font (options (typeface)).withHeight (height)
+    return typeface != nullptr ? juce::Font (fontArguments (typeface)).withHeight (height)
                                : makePlainFont (height, plainStyle);
 }
 
@@ -161,9 +162,9 @@ void drawTrackedText (juce::Graphics& g,
     else if (justification.testFlags (juce::Justification::bottom))
         baseline = area.getBottom() - font.getDescent();
 
-    // Skip text outside the area that is repainted, which is often just a moving part beside it.
-    const juce::Rectangle<float> written (x, baseline - font.getAscent(), line.width, font.getHeight());
-    if (g.clipRegionIntersects (written.expanded (2.0f).getSmallestIntegerContainer()))
+    // Skip text outside the clip region: often, only a moving part beside the text is repainted.
+    const juce::Rectangle<float> textBounds (x, baseline - font.getAscent(), line.width, font.getHeight());
+    if (g.clipRegionIntersects (textBounds.expanded (2.0f).getSmallestIntegerContainer()))
         line.glyphs.draw (g, juce::AffineTransform::translation (x, baseline));
 }
 
@@ -189,10 +190,10 @@ void drawCaption (juce::Graphics& g,
     if (trackedTextWidth (text, font, tracking) > room)
     {
         tracking = 0.0f;
-        const auto share = std::min (room / trackedTextWidth (text, font, tracking), 1.0f);
-        const auto narrowed = std::max (share, narrowest);
-        font = makeUiFont (std::max (fontHeight * share / narrowed, std::min (fontHeight, smallest)));
-        font.setHorizontalScale (narrowed);
+        const auto widthRatio = std::min (room / trackedTextWidth (text, font, tracking), 1.0f);
+        const auto horizontalScale = std::max (widthRatio, narrowest);
+        font = makeUiFont (std::max (fontHeight * widthRatio / horizontalScale, std::min (fontHeight, smallest)));
+        font.setHorizontalScale (horizontalScale);
     }
     drawTrackedText (g, shortenedToFit (text, font, tracking, room + 1.0f, 3), font, justification, area, tracking);
 }
@@ -228,8 +229,9 @@ shortenedToFit (juce::String text, const juce::Font& font, float tracking, float
 {
     const auto ellipsis = juce::String::charToString (0x2026);
     // Cut very long names first, as each attempt lays out the whole text. No letter is narrower than a pixel.
-    if (const auto most = std::max (fewestCharacters, static_cast<int> (width) + 1); text.length() > most)
-        text = text.substring (0, most) + ellipsis;
+    if (const auto maxCharacters = std::max (fewestCharacters, static_cast<int> (width) + 1);
+        text.length() > maxCharacters)
+        text = text.substring (0, maxCharacters) + ellipsis;
     while (text.length() > fewestCharacters && trackedTextWidth (text, font, tracking) > width)
         text = text.dropLastCharacters (text.endsWith (ellipsis) ? 2 : 1).trimEnd() + ellipsis;
     return text;

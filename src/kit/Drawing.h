@@ -38,8 +38,8 @@ void drawTrackedText (juce::Graphics& g,
                       juce::Rectangle<float> area,
                       float tracking);
 
-/** Centres the text of a field, at a whole pixel. JUCE would not always round a fraction in the same direction, and the
-    blinking caret would leave broken letters behind. */
+/** Centres the text of a field vertically, at a whole pixel. Between two pixels, JUCE would draw the letters at another
+    height when it repaints only a part of the field, such as the blinking caret. */
 void centreText (juce::TextEditor& field);
 
 /** Draws a caption on one line. If it is too long for the area, first its tracking is removed, then the letters are

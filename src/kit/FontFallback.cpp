@@ -24,11 +24,11 @@ namespace
 using Letter = juce::juce_wchar;
 
 /** A typeface, with a cache of the letters that it contains. */
-struct Alphabet
+struct CachedTypeface
 {
-    explicit Alphabet (juce::Typeface::Ptr source)
+    explicit CachedTypeface (juce::Typeface::Ptr source)
         : typeface (std::move (source)),
-          missing (shapeOf (0x10ffff)),
+          missingShape (shapeOf (0x10ffff)),
           capitalHeight (shapeOf ('H').getBounds().getHeight())
     {
     }
@@ -47,68 +47,68 @@ struct Alphabet
     bool has (Letter letter)
     {
         const auto [entry, isNew] = known.try_emplace (letter, true);
-        auto& answer = entry->second;
-        if (isNew) // all missing letters have the same shape
-            answer = juce::CharacterFunctions::isWhitespace (letter) || ! (shapeOf (letter) == missing);
-        return answer;
+        auto& isContained = entry->second;
+        if (isNew) // all letters that the font lacks have the same shape
+            isContained = juce::CharacterFunctions::isWhitespace (letter) || ! (shapeOf (letter) == missingShape);
+        return isContained;
     }
 
     const juce::Typeface::Ptr typeface;
-    const juce::Path missing;
+    const juce::Path missingShape;
     const float capitalHeight;
     std::unordered_map<Letter, bool> known;
 };
 
 /** The fallback fonts of the system. Each font is loaded when a letter needs it for the first time. */
-class SystemAlphabets final : private juce::DeletedAtShutdown
+class FallbackFonts final : private juce::DeletedAtShutdown
 {
 public:
-    ~SystemAlphabets() override { clearSingletonInstance(); }
+    ~FallbackFonts() override { clearSingletonInstance(); }
 
     /** Returns the index of a font that contains the letter, or -1. */
     int find (Letter letter)
     {
         const auto [entry, isNew] = known.try_emplace (letter, -1);
-        auto& answer = entry->second;
+        auto& index = entry->second;
         if (isNew)
-            answer = search (letter);
-        return answer;
+            index = search (letter);
+        return index;
     }
 
-    Alphabet& operator[] (int index) { return *alphabets[static_cast<std::size_t> (index)]; }
+    CachedTypeface& operator[] (int index) { return *fonts[static_cast<std::size_t> (index)]; }
 
-    JUCE_DECLARE_SINGLETON_SINGLETHREADED_MINIMAL (SystemAlphabets)
+    JUCE_DECLARE_SINGLETON_SINGLETHREADED_MINIMAL (FallbackFonts)
 
 private:
     int search (Letter letter)
     {
-        for (std::size_t index = 0; index < alphabets.size(); ++index)
-            if (alphabets[index]->has (letter))
+        for (std::size_t index = 0; index < fonts.size(); ++index)
+            if (fonts[index]->has (letter))
                 return static_cast<int> (index);
 
         const auto font = platform::fontWith (letter);
         if (font.isEmpty())
             return -1;
         auto found =
-            std::make_unique<Alphabet> (juce::Typeface::createSystemTypefaceFor (font.getData(), font.getSize()));
+            std::make_unique<CachedTypeface> (juce::Typeface::createSystemTypefaceFor (font.getData(), font.getSize()));
         if (! found->has (letter))
             return -1;
-        alphabets.push_back (std::move (found));
-        return static_cast<int> (alphabets.size()) - 1;
+        fonts.push_back (std::move (found));
+        return static_cast<int> (fonts.size()) - 1;
     }
 
-    std::vector<std::unique_ptr<Alphabet>> alphabets;
+    std::vector<std::unique_ptr<CachedTypeface>> fonts;
     std::unordered_map<Letter, int> known;
 };
 
-JUCE_IMPLEMENT_SINGLETON (SystemAlphabets)
+JUCE_IMPLEMENT_SINGLETON (FallbackFonts)
 
 /** A typeface with fallback fonts. Each glyph number contains the index of a font in its upper bits, and the number of
-    the glyph in that font below. */
-class CompletedTypeface final : public juce::Typeface
+    the glyph in that font in its lower bits. */
+class TypefaceWithFallback final : public juce::Typeface
 {
 public:
-    explicit CompletedTypeface (const juce::Typeface::Ptr& typeface)
+    explicit TypefaceWithFallback (const juce::Typeface::Ptr& typeface)
         : Typeface (typeface->getName(), typeface->getStyle()), own (typeface)
     {
     }
@@ -180,12 +180,9 @@ private:
         return true;
     }
 
-    Alphabet& at (int font) { return font == ownFont ? own : (*SystemAlphabets::getInstance())[font - 1]; }
+    CachedTypeface& at (int font) { return font == ownFont ? own : (*FallbackFonts::getInstance())[font - 1]; }
 
-    int fontFor (Letter letter)
-    {
-        return own.has (letter) ? ownFont : SystemAlphabets::getInstance()->find (letter) + 1;
-    }
+    int fontFor (Letter letter) { return own.has (letter) ? ownFont : FallbackFonts::getInstance()->find (letter) + 1; }
 
     int fontForWord (juce::String::CharPointerType letter)
     {
@@ -215,7 +212,7 @@ private:
         }
     }
 
-    Alphabet own;
+    CachedTypeface own;
 };
 
 } // namespace
@@ -225,7 +222,7 @@ juce::Typeface::Ptr withFontFallback (juce::Typeface::Ptr typeface)
     // If no font is installed, JUCE returns a typeface without a name, which can't be used.
     if (typeface == nullptr || typeface->getName().isEmpty())
         return typeface;
-    return new CompletedTypeface (typeface);
+    return new TypefaceWithFallback (typeface);
 }
 
 } // namespace wrenamp
