@@ -15,7 +15,7 @@ juce::Component* findPage (juce::Component& component)
     return page;
 }
 
-/** Returns the component that contains everything in the window. JUCE allows only one child in some windows. */
+/** Returns the component to which the shield can be added: the window's content, or the window if it has none. */
 juce::Component& findContent (juce::Component& component)
 {
     auto& window = *component.getTopLevelComponent();
@@ -41,8 +41,9 @@ DoubleClickShield::~DoubleClickShield()
 
 void DoubleClickShield::mouseDown (const juce::MouseEvent& event)
 {
+    // Menus choose an item when the mouse button is released, so keep blocking for a while.
     if (event.eventComponent == this)
-        return startTimer (juce::MouseEvent::getDoubleClickTimeout()); // a menu chooses an item when the press ends
+        return startTimer (juce::MouseEvent::getDoubleClickTimeout());
 
     // A press beside an open menu or dialog has only closed it, and belongs to no page.
     const auto isBlocked = event.eventComponent->isCurrentlyBlockedByAnotherModalComponent();
@@ -102,7 +103,7 @@ void DoubleClickShield::moveTo (juce::Component& window)
 bool DoubleClickShield::hitTest (int, int)
 {
     if (isCurrentlyBlockedByAnotherModalComponent())
-        return false; // the control that has opened a menu stays highlighted
+        return false; // so that the control that has opened a menu stays highlighted
 
     const auto& window = *getParentComponent();
     auto* covered = getParentComponent();

@@ -6,19 +6,19 @@ namespace wrenamp
 {
 
 /** Blocks the second press of a double click if a window or page has opened or closed under the pointer since the first
-    press. That press would otherwise hit a control that the player has not seen yet. After each press, the shield lies
-    at the pressed position, in front of the window that is there, until the pointer moves away. */
+    press. That press would otherwise hit a control that the player has not seen yet. From each press until the
+    pointer moves away, the shield is the frontmost part of the window at the pressed position. */
 class DoubleClickShield final : public juce::Component, private juce::Timer
 {
 public:
     DoubleClickShield();
     ~DoubleClickShield() override;
 
-    /** Call before a menu is shown. JUCE highlights the item under the pointer before listeners hear of the press that
-        has opened the menu, and the next press would choose this item. */
+    /** Call before a menu is shown. JUCE highlights the item under the pointer before listeners are called for
+        the press that has opened the menu, and the next press would choose this item. */
     void protectMenu (juce::Component& menu);
 
-    /** Lets the mouse through unless another page lies at the pressed position now. */
+    /** Returns true, which blocks clicks, only while the page under the shield is not the pressed one. */
     bool hitTest (int, int) override;
 
     // Global listener: these functions are called for the mouse events of all components.

@@ -11,8 +11,8 @@ namespace wrenamp
 namespace
 {
 
-constexpr int page = 10;
-constexpr int allTheWay = 1 << 20;
+constexpr int stepsPerPage = 10;
+constexpr int stepsToEnd = 1 << 20;
 constexpr int runPauseMs = 800; // more than the delay of up to 660 ms before a held key repeats
 
 /** Returns 0 for keys that don't move a control. */
@@ -24,10 +24,10 @@ int stepsOf (const juce::KeyPress& key, bool firstOnTop)
         { juce::KeyPress::leftKey, -1 },
         { juce::KeyPress::upKey, up },
         { juce::KeyPress::downKey, -up },
-        { juce::KeyPress::pageUpKey, up * page },
-        { juce::KeyPress::pageDownKey, -up * page },
-        { juce::KeyPress::homeKey, -allTheWay },
-        { juce::KeyPress::endKey, allTheWay },
+        { juce::KeyPress::pageUpKey, up * stepsPerPage },
+        { juce::KeyPress::pageDownKey, -up * stepsPerPage },
+        { juce::KeyPress::homeKey, -stepsToEnd },
+        { juce::KeyPress::endKey, stepsToEnd },
     };
     for (const auto& [code, steps] : moves)
         if (key == juce::KeyPress (code))
@@ -126,9 +126,9 @@ double movedBySteps (
     double value, double position, int steps, double smallestChange, const std::function<double (double)>& scale)
 {
     const auto moved = scale (juce::jlimit (0.0, 1.0, position + 0.01 * steps));
-    const auto least = steps > 0 ? std::min (value + smallestChange * steps, scale (1.0))
-                                 : std::max (value + smallestChange * steps, scale (0.0));
-    return std::abs (moved - value) < std::abs (least - value) ? least : moved;
+    const auto movedBySmallestChange = steps > 0 ? std::min (value + smallestChange * steps, scale (1.0))
+                                                 : std::max (value + smallestChange * steps, scale (0.0));
+    return std::abs (moved - value) < std::abs (movedBySmallestChange - value) ? movedBySmallestChange : moved;
 }
 
 float movedBySteps (const juce::RangedAudioParameter& parameter, int steps)

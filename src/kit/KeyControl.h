@@ -94,7 +94,7 @@ private:
 };
 
 /** Returns the value after a number of steps. A step is a hundredth of the range, or `smallestChange` if that is more.
-    `position` is the place of the value in its range, from 0 to 1, and `scale` converts positions to values. */
+    `position` is the value's position in its range, from 0 to 1, and `scale` converts positions to values. */
 double movedBySteps (
     double value, double position, int steps, double smallestChange, const std::function<double (double)>& scale);
 

@@ -11,7 +11,7 @@ namespace
 {
 
 /** Shortens a long name in the middle, because similar names often differ only at the end. */
-juce::String withoutMiddle (const juce::String& text, const juce::Font& font, float width)
+juce::String shortenedInMiddle (const juce::String& text, const juce::Font& font, float width)
 {
     const auto whole = trackedTextWidth (text, font, 0.0f);
     if (whole <= width)
@@ -35,9 +35,9 @@ void sendMissedMouseExits (juce::Component* component)
     for (; component != nullptr && component != pointed && ! component->isParentOf (pointed);
          component = component->getParentComponent())
     {
-        const auto place = component->getLocalPoint (nullptr, pointer.getScreenPosition());
+        const auto position = component->getLocalPoint (nullptr, pointer.getScreenPosition());
         component->mouseExit ({ pointer,
-                                place,
+                                position,
                                 juce::ModifierKeys::getCurrentModifiers(),
                                 juce::MouseInputSource::defaultPressure,
                                 juce::MouseInputSource::defaultOrientation,
@@ -47,7 +47,7 @@ void sendMissedMouseExits (juce::Component* component)
                                 component,
                                 component,
                                 now,
-                                place,
+                                position,
                                 now,
                                 0,
                                 false });
@@ -81,18 +81,19 @@ void showPopupMenu (juce::PopupMenu menu, const juce::PopupMenu::Options& option
     if (const auto& hook = popupMenuHook())
         return hook (menu, options, std::move (callback));
 
-    // With this width, a submenu fits beside its menu on a small display and does not cover the item that opened it.
+    // Limit the width of the items, so that a submenu fits beside its menu on a small display and does not cover it.
     const auto font = makeUiFont (14.0f);
     for (juce::PopupMenu::MenuItemIterator item (menu, true); item.next();)
         if (item.getItem().itemID != hintItem)
-            item.getItem().text = withoutMiddle (item.getItem().text, font, 360.0f);
+            item.getItem().text = shortenedInMiddle (item.getItem().text, font, 360.0f);
 
-    // Call back later: a menu that closes gives the focus back to its window, and would take it from a new dialog.
-    auto answer = [callback = std::move (callback)] (int result)
+    // Call back later: a menu that closes returns the keyboard focus to its window. A dialog that the callback has
+    // opened would lose it.
+    auto callLater = [callback = std::move (callback)] (int result)
     { juce::MessageManager::callAsync ([callback, result] { tell (callback, result); }); };
 
     // A single column scrolls if it is too long. Several columns would scroll together, out of order.
-    menu.showMenuAsync (options.withMaximumNumColumns (1), std::move (answer));
+    menu.showMenuAsync (options.withMaximumNumColumns (1), std::move (callLater));
 }
 
 PopupMenuHook& popupMenuHook()

@@ -10,13 +10,13 @@ namespace wrenamp
 /** Assigns a value that a component shows. If it has changed, repaints the component, or only `area` of it. */
 template <typename Value>
 void setAndRepaint (juce::Component& component,
-                    Value& shown,
-                    std::type_identity_t<Value> now,
+                    Value& current,
+                    std::type_identity_t<Value> newValue,
                     juce::Rectangle<int> area = {})
 {
-    if (shown == now)
+    if (current == newValue)
         return;
-    shown = std::move (now);
+    current = std::move (newValue);
     if (area.isEmpty())
         component.repaint();
     else

@@ -9,31 +9,31 @@ namespace wrenamp
 namespace
 {
 
-/** Caches the answer for half a second, because a request to the X server is slow and many timers need it. */
+/** Caches the result for half a second, because many timers need it and a request to the X server is slow. */
 bool isMinimised (const juce::ComponentPeer* window)
 {
-    static const juce::ComponentPeer* askedFor = nullptr;
-    static juce::uint32 askedAt = 0;
-    static bool answer = false;
+    static const juce::ComponentPeer* cachedWindow = nullptr;
+    static juce::uint32 cachedAtMs = 0;
+    static bool cachedResult = false;
 
     const auto now = juce::Time::getApproximateMillisecondCounter();
-    if (window != askedFor || now - askedAt > 500)
+    if (window != cachedWindow || now - cachedAtMs > 500)
     {
-        askedFor = window;
-        askedAt = now;
-        answer = window == nullptr || window->isMinimised();
+        cachedWindow = window;
+        cachedAtMs = now;
+        cachedResult = window == nullptr || window->isMinimised();
     }
-    return answer;
+    return cachedResult;
 }
 
 } // namespace
 
 bool isInSight (const juce::Component& component)
 {
-    const auto* shown = &component;
-    while (shown != nullptr && shown->isVisible())
-        shown = shown->getParentComponent();
-    return shown == nullptr;
+    const auto* ancestor = &component;
+    while (ancestor != nullptr && ancestor->isVisible())
+        ancestor = ancestor->getParentComponent();
+    return ancestor == nullptr;
 }
 
 bool isOnScreen (const juce::Component& component)
@@ -85,13 +85,13 @@ private:
     {
         const juce::SharedResourcePointer<Clock> alive; // a tick may delete the last timer
         // Include timers that are due within half an interval, which would otherwise be late.
-        const auto now = juce::Time::getMillisecondCounterHiRes() + 0.5 * getTimerInterval();
+        const auto latestDueMs = juce::Time::getMillisecondCounterHiRes() + 0.5 * getTimerInterval();
         visit (
-            [now] (ShowingTimer& timer)
+            [latestDueMs] (ShowingTimer& timer)
             {
-                if (timer.dueMs > now)
+                if (timer.dueMs > latestDueMs)
                     return;
-                timer.dueMs = std::max (timer.dueMs + timer.periodMs, now); // skip missed ticks
+                timer.dueMs = std::max (timer.dueMs + timer.periodMs, latestDueMs); // skip missed ticks
                 timer.run();
             });
     }
@@ -145,9 +145,9 @@ void ShowingTimer::setWatched (bool isShowing) noexcept
 void ShowingTimer::run()
 {
     // JUCE reports when a parent is hidden, but not when the window is minimised.
-    const auto seen = ! isMinimised (getComponent()->getPeer());
-    setWatched (seen);
-    if (seen)
+    const auto isVisible = ! isMinimised (getComponent()->getPeer());
+    setWatched (isVisible);
+    if (isVisible)
         tick();
 }
 

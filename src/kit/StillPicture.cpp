@@ -24,17 +24,17 @@ void PixelCache::draw (juce::Graphics& g,
                        bool outdated,
                        const std::function<void (juce::Graphics&)>& paint)
 {
-    const auto scaleNow = g.getInternalContext().getPhysicalPixelScaleFactor();
-    const auto offsetNow = cornerInPixel (component, scaleNow);
+    const auto newScale = g.getInternalContext().getPhysicalPixelScaleFactor();
+    const auto newOffset = cornerInPixel (component, newScale);
     const auto pixels = [&] (int length)
-    { return static_cast<int> (std::ceil (scaleNow * static_cast<float> (length))) + 1; };
+    { return static_cast<int> (std::ceil (newScale * static_cast<float> (length))) + 1; };
     const auto width = pixels (component.getWidth()), height = pixels (component.getHeight());
 
-    if (outdated || image.getWidth() != width || image.getHeight() != height || scale != scaleNow
-        || offset != offsetNow)
+    if (outdated || image.getWidth() != width || image.getHeight() != height || scale != newScale
+        || offset != newOffset)
     {
-        scale = scaleNow;
-        offset = offsetNow;
+        scale = newScale;
+        offset = newOffset;
         const auto format = component.isOpaque() && ! isOverlay ? juce::Image::RGB : juce::Image::ARGB;
         image = juce::Image (format, width, height, true);
         juce::Graphics painter (image);

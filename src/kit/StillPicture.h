@@ -27,29 +27,31 @@ private:
     juce::Point<float> offset;
 };
 
-/** The static part of an animated component. It is painted once, and copied until a value in `Shown` changes. */
-template <typename Shown = std::monostate>
+/** The static part of an animated component. It is painted once, and copied until a value in `Content` changes. */
+template <typename Content = std::monostate>
 class StillPicture
 {
 public:
-    explicit StillPicture (bool overlay = false) : copy (overlay) {}
+    explicit StillPicture (bool overlay = false) : cache (overlay) {}
 
-    /** A function pointer, so that the picture can't depend on captured values, which are not compared. */
-    using Paint = void (*) (juce::Graphics&, juce::Rectangle<float> area, const Shown&);
+    /** A function pointer, because a lambda's captured values could change without a new picture. */
+    using Paint = void (*) (juce::Graphics&, juce::Rectangle<float> area, const Content&);
 
     /** Draws the picture over the whole component. */
-    void draw (juce::Graphics& g, const juce::Component& component, const Shown& now, Paint paint)
+    void draw (juce::Graphics& g, const juce::Component& component, const Content& content, Paint paint)
     {
-        const auto isOther = shown != now;
-        if (isOther)
-            shown = now;
-        copy.draw (
-            g, component, isOther, [&] (auto& painter) { paint (painter, component.getLocalBounds().toFloat(), now); });
+        const auto hasChanged = drawnContent != content;
+        if (hasChanged)
+            drawnContent = content;
+        cache.draw (g,
+                    component,
+                    hasChanged,
+                    [&] (auto& painter) { paint (painter, component.getLocalBounds().toFloat(), content); });
     }
 
 private:
-    PixelCache copy;
-    std::optional<Shown> shown;
+    PixelCache cache;
+    std::optional<Content> drawnContent;
 };
 
 } // namespace wrenamp

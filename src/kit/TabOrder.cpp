@@ -14,9 +14,9 @@ bool isWithinReach (juce::Component* component)
         window->getComponentAt (window->getLocalPoint (component, component->getLocalBounds().toFloat().getCentre()));
     // A component that ignores clicks counts as reachable if its parent or a sibling behind it is hit.
     const auto* const parent = component->getParentComponent();
-    const auto place = parent->getIndexOfChildComponent (hit);
+    const auto hitIndex = parent->getIndexOfChildComponent (hit);
     return component->isParentOf (hit) || hit == parent
-           || (place >= 0 && place <= parent->getIndexOfChildComponent (component));
+           || (hitIndex >= 0 && hitIndex <= parent->getIndexOfChildComponent (component));
 }
 
 } // namespace
@@ -25,8 +25,8 @@ juce::Component* TabOrder::getNextComponent (juce::Component* current)
 {
     if (page != nullptr && current == page)
     {
-        const auto parts = getAllComponents (page);
-        return parts.empty() ? page : parts.front();
+        const auto controls = getAllComponents (page);
+        return controls.empty() ? page : controls.front();
     }
 
     auto* next = current;
@@ -40,8 +40,8 @@ juce::Component* TabOrder::getPreviousComponent (juce::Component* current)
 {
     if (page != nullptr && current == page)
     {
-        const auto parts = getAllComponents (page);
-        return parts.empty() ? page : parts.back();
+        const auto controls = getAllComponents (page);
+        return controls.empty() ? page : controls.back();
     }
 
     auto* previous = current;

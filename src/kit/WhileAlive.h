@@ -14,10 +14,10 @@ auto whileAlive (Owner& owner, Callback callback)
 {
     // juce::WeakReference works with juce::Component, but not with its subclasses.
     using Watched = std::conditional_t<std::is_base_of_v<juce::Component, Owner>, juce::Component, Owner>;
-    return [alive = juce::WeakReference<Watched> (&owner), callback = std::move (callback)] (auto&&... answer)
+    return [alive = juce::WeakReference<Watched> (&owner), callback = std::move (callback)] (auto&&... arguments)
     {
         if (alive != nullptr)
-            callback (std::forward<decltype (answer)> (answer)...);
+            callback (std::forward<decltype (arguments)> (arguments)...);
     };
 }
 
