@@ -21,7 +21,7 @@ namespace
 using namespace about;
 using wrenamp::tell;
 
-constexpr int copiedShownTicks = 27;
+constexpr int copiedNoticeTicks = 27;
 constexpr float pulseStep = 0.14f;
 
 /** Returns the name as used in links: lower-case letters, digits and single dashes. */
@@ -75,8 +75,8 @@ juce::URL donationPage (const AboutConfig& config, const juce::String& format)
     if (source.isNotEmpty())
         page = page.withParameter ("from", source);
     page = page.withParameter ("platform", slugOf (config.platform));
-    const auto kind = slugOf (format).removeCharacters ("-");
-    return kind.isEmpty() ? page : page.withParameter ("format", kind);
+    const auto formatSlug = slugOf (format).removeCharacters ("-");
+    return formatSlug.isEmpty() ? page : page.withParameter ("format", formatSlug);
 }
 
 AboutPanel::AboutPanel (UpdateChecker& checker,
@@ -97,11 +97,11 @@ AboutPanel::AboutPanel (UpdateChecker& checker,
     buildStamp << "\n" << editionLabel.getText() << "\n" << formatLabel.getText();
     if (config.productPageLink.isNotEmpty())
     {
-        const auto shown = config.productPageLink.upToFirstOccurrenceOf ("?", false, false).trimCharactersAtEnd ("/");
+        const auto address = config.productPageLink.upToFirstOccurrenceOf ("?", false, false).trimCharactersAtEnd ("/");
         productLink =
-            std::make_unique<LinkButton> (shown, juce::URL (config.productPageLink), config.lilac, plainFont());
+            std::make_unique<LinkButton> (address, juce::URL (config.productPageLink), config.lilac, plainFont());
         addAndMakeVisible (*productLink);
-        buildStamp << "\n" << shown;
+        buildStamp << "\n" << address;
     }
 
     buildBrand();
@@ -448,7 +448,7 @@ void AboutPanel::mouseDown (const juce::MouseEvent& event)
 void AboutPanel::copyBuildStamp()
 {
     juce::SystemClipboard::copyTextToClipboard (buildStamp);
-    copiedTicks = copiedShownTicks;
+    copiedTicks = copiedNoticeTicks;
     repaint (tableBox);
 }
 

@@ -94,10 +94,10 @@ void AboutUpdates::runCheck()
 {
     checkButton.setEnabled (false);
     showStatus (tr ("Checking for updates"), about::grey);
-    checker.check (wrenamp::whileAlive (*this, [this] (const UpdateChecker::Result& result) { takeResult (result); }));
+    checker.check (wrenamp::whileAlive (*this, [this] (const UpdateChecker::Result& result) { showResult (result); }));
 }
 
-void AboutUpdates::takeResult (const UpdateChecker::Result& result)
+void AboutUpdates::showResult (const UpdateChecker::Result& result)
 {
     checkButton.setEnabled (true);
     if (result.ok && result.newer)

@@ -14,8 +14,8 @@ class AboutUpdates final : public juce::Component
 public:
     static constexpr int height = 68;
 
-    /** The checker must outlive this component. `runsRelease` is false for development builds: they offer a release
-        that was found as the latest one and not as an update. */
+    /** The checker must outlive this component. `runsRelease` is false for development builds, which announce
+        a newer release as "Latest release" and not as "Update available". */
     AboutUpdates (UpdateChecker&, bool runsRelease, juce::Colour tick, juce::Colour download);
 
     void resized() override;
@@ -23,7 +23,7 @@ public:
 private:
     void setUpSwitch (const juce::String& details, juce::Colour tick);
     void runCheck();
-    void takeResult (const UpdateChecker::Result&);
+    void showResult (const UpdateChecker::Result&);
     void showRelease (const juce::String& version, const juce::String& page);
     void showStatus (const juce::String&, juce::Colour);
 

@@ -67,7 +67,7 @@ void BlockFrame::dimWhenIdle (juce::Component& target, juce::RangedAudioParamete
 
 void BlockFrame::keepLit (juce::Component& child)
 {
-    liveWhenOff.emplace_back (&child);
+    litChildren.emplace_back (&child);
     child.setAlpha (1.0f);
 }
 
@@ -88,7 +88,7 @@ void BlockFrame::openViewMenu (const std::function<void()>& menuOfView) const
 
 bool BlockFrame::isLit (const juce::Component& child) const
 {
-    return std::any_of (liveWhenOff.begin(), liveWhenOff.end(), [&] (const auto& lit) { return lit == &child; });
+    return std::any_of (litChildren.begin(), litChildren.end(), [&] (const auto& lit) { return lit == &child; });
 }
 
 void BlockFrame::dimChildren()
@@ -241,7 +241,7 @@ bool BlockFrame::isHiddenBy (const juce::Component* picture) const
 
 void BlockFrame::fillPanel (juce::Graphics& g, juce::Rectangle<float> panel) const
 {
-    const juce::Graphics::ScopedSaveState unclipped (g);
+    const juce::Graphics::ScopedSaveState savedClip (g);
     for (const auto& picture : pictures)
         if (isHiddenBy (picture))
             g.excludeClipRegion (getLocalArea (picture, picture->getLocalBounds()).reduced (4));
@@ -299,8 +299,8 @@ void BlockFrame::paintSwitch (juce::Graphics& g) const
 
 bool BlockFrame::OffShield::hitTest (int x, int y)
 {
-    return std::none_of (block.liveWhenOff.begin(),
-                         block.liveWhenOff.end(),
+    return std::none_of (block.litChildren.begin(),
+                         block.litChildren.end(),
                          [&] (const auto& lit)
                          { return lit != nullptr && lit->isVisible() && lit->getBounds().contains (x, y); });
 }

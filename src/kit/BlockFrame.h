@@ -95,7 +95,7 @@ protected:
     void cutOutline (juce::Graphics&, juce::Rectangle<int> widget) const;
 
 private:
-    /** Covers the block while it is off, and takes all clicks except those on children from keepLit(). */
+    /** Covers the block while it is off, and receives all clicks except those on children passed to keepLit(). */
     struct OffShield final : juce::Component
     {
         explicit OffShield (BlockFrame& owner) : block (owner) {}
@@ -128,7 +128,7 @@ private:
     bool idle = false;
     bool reordering = false;
     bool rightClicksInstalled = false;
-    std::vector<SafePointer<juce::Component>> liveWhenOff;
+    std::vector<SafePointer<juce::Component>> litChildren;
     std::vector<SafePointer<juce::Component>> pictures;
     SafePointer<juce::Component> idleTarget;
     OffShield offShield { *this };

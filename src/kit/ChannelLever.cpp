@@ -78,9 +78,9 @@ void ChannelLever::resized()
         slots.push_back (column.withY (detentToPixel ((float) i) - rowHeight / 2.0f).withHeight (rowHeight));
 }
 
-int ChannelLever::slotAt (juce::Point<float> place) const
+int ChannelLever::slotAt (juce::Point<float> point) const
 {
-    const auto slot = std::find_if (slots.begin(), slots.end(), [&] (const auto& row) { return row.contains (place); });
+    const auto slot = std::find_if (slots.begin(), slots.end(), [&] (const auto& row) { return row.contains (point); });
     return slot == slots.end() ? -1 : (int) (slot - slots.begin());
 }
 

@@ -40,7 +40,7 @@ private:
     float detentToPixel (float detent) const override;
     float pixelToDetent (float pixel) const override;
     float cellHeight() const { return (float) getHeight() / (float) getDetents(); }
-    int slotAt (juce::Point<float> place) const;
+    int slotAt (juce::Point<float> point) const;
     void propose (int channel);
     void paintLabel (juce::Graphics&, int channel) const;
 

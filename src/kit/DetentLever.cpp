@@ -13,8 +13,8 @@ namespace
 constexpr int framesPerSecond = 60;
 constexpr float stiffness = 260.0f;
 constexpr float damping = 22.0f;
-constexpr float grabReach = 12.0f;  // pixels around the handle's centre
-constexpr float detentPull = 0.22f; // distance at which a dragged handle snaps to a detent, in detents
+constexpr float grabReach = 12.0f;    // pixels around the handle's centre
+constexpr float snapDistance = 0.22f; // in detents: a dragged handle that is nearer to a detent snaps to it
 
 } // namespace
 
@@ -100,7 +100,7 @@ void DetentLever::drag (float pixel)
 
     position = pixelToDetent (pixel + grabOffset);
     const auto nearest = std::round (position);
-    const auto snapped = std::abs (position - nearest) < detentPull;
+    const auto snapped = std::abs (position - nearest) < snapDistance;
     if (snapped)
         position = nearest;
     target = position;

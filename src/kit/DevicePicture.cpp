@@ -11,8 +11,8 @@ namespace wrenamp
 namespace
 {
 
-/** Returns false for more than 64 megapixels: only a broken or hostile file claims that much memory. */
-bool isPhotographSize (int width, int height)
+/** Returns false for more than 64 megapixels, so that a broken or hostile file can't use up the memory. */
+bool isSupportedSize (int width, int height)
 {
     constexpr int longest = 16383; // limit of the WebP format
     return width >= 1 && width <= longest && height >= 1 && height <= longest && width * height <= 1 << 26;
@@ -34,7 +34,7 @@ void premultiply (juce::uint8* pixel, int numPixels)
 template <typename Decoder>
 juce::Image decoded (int width, int height, Decoder&& decode)
 {
-    if (! isPhotographSize (width, height))
+    if (! isSupportedSize (width, height))
         return {};
 
     juce::Image image (juce::Image::ARGB, width, height, true); // cleared, as a truncated file fills only a part

@@ -47,7 +47,7 @@ void GripEditor::open (juce::Component& parent,
     selectAll();
     grabKeyboardFocus();
 
-    // Modal, so that a press anywhere else closes the field. Most controls don't take the focus from it when clicked.
+    // Make the field modal: a press anywhere else then closes it, even on a control that takes no keyboard focus.
     if (! isCurrentlyModal (false))
         enterModalState (false);
 }
@@ -87,12 +87,12 @@ void GripEditor::commit()
         return;
 
     const auto number = typedNumber (getText().upToFirstOccurrenceOf (":", false, false));
-    const auto wanted = typed && number.isNotEmpty();
+    const auto hasNewValue = typed && number.isNotEmpty();
     typed = false;
     pressesBeforeClosing = juce::Desktop::getInstance().getMouseButtonClickCounter();
     exitModalState (0);
     setVisible (false); // takes the focus away, which calls commit() again
-    if (wanted)
+    if (hasNewValue)
         tell (onCommit, number.getFloatValue());
 }
 

@@ -23,19 +23,20 @@ void HistoryArrowButton::paintButton (juce::Graphics& g, bool highlighted, bool 
     constexpr auto arcEnd = 1.0f; // radians, clockwise from the top
     const auto radius = 0.26f * std::min (bounds.getWidth(), bounds.getHeight());
     const auto centre = bounds.getCentre();
-    const juce::Point<float> outwards { std::sin (arcEnd), -std::cos (arcEnd) };
-    const juce::Point<float> onwards { std::cos (arcEnd), std::sin (arcEnd) };
-    const auto end = centre + outwards * radius;
+    const juce::Point<float> radial { std::sin (arcEnd), -std::cos (arcEnd) };
+    const juce::Point<float> tangential { std::cos (arcEnd), std::sin (arcEnd) };
+    const auto end = centre + radial * radius;
 
     juce::Path arc, head;
     arc.addCentredArc (centre.x, centre.y, radius, radius, 0.0f, -2.4f, arcEnd, true);
     head.addTriangle (
-        end + onwards * (0.85f * radius), end + outwards * (0.55f * radius), end - outwards * (0.55f * radius));
+        end + tangential * (0.85f * radius), end + radial * (0.55f * radius), end - radial * (0.55f * radius));
 
-    const auto way = isForward ? juce::AffineTransform() : juce::AffineTransform::scale (-1.0f, 1.0f, centre.x, 0.0f);
+    const auto mirroring =
+        isForward ? juce::AffineTransform() : juce::AffineTransform::scale (-1.0f, 1.0f, centre.x, 0.0f);
     g.setColour ((highlighted ? theme.text : theme.textDim).withAlpha (isEnabled() ? 1.0f : 0.35f));
-    g.strokePath (arc, { 1.7f, juce::PathStrokeType::curved, juce::PathStrokeType::rounded }, way);
-    g.fillPath (head, way);
+    g.strokePath (arc, { 1.7f, juce::PathStrokeType::curved, juce::PathStrokeType::rounded }, mirroring);
+    g.fillPath (head, mirroring);
 }
 
 } // namespace mossgate::appkit::chrome::detail

@@ -14,7 +14,7 @@ namespace
 constexpr int cellWidth = 156;
 constexpr int cellHeight = 28;
 constexpr int headingHeight = 38;
-constexpr int mostInputs = 64;
+constexpr int maxInputs = 64;
 
 } // namespace
 
@@ -38,7 +38,7 @@ InputListStyle::InputListStyle()
 
 InputList::InputList (const juce::String& titleToShow, int numInputs, InputListStyle look, Callbacks functions)
     : title (titleToShow.toUpperCase()),
-      count (juce::jlimit (1, mostInputs, numInputs)),
+      count (juce::jlimit (1, maxInputs, numInputs)),
       columns ((count + 7) / 8),
       rowsPerColumn ((count + columns - 1) / columns),
       style (std::move (look)),
@@ -104,11 +104,11 @@ void InputList::paintCell (juce::Graphics& g, int input, const juce::Font& font)
     g.fillRoundedRectangle (bar, 3.0f);
 
     const auto level = juce::Decibels::gainToDecibels (callbacks.level ? callbacks.level (input) : 0.0f, -200.0f);
-    const auto share = std::min (1.0f, (level - style.floorDb) / -style.floorDb);
-    if (share > 0.0f)
+    const auto filledFraction = std::min (1.0f, (level - style.floorDb) / -style.floorDb);
+    if (filledFraction > 0.0f)
     {
         g.setColour (level >= style.hotDb ? style.meterHot : style.meter);
-        g.fillRoundedRectangle (bar.withWidth (std::max (6.0f, share * bar.getWidth())), 3.0f);
+        g.fillRoundedRectangle (bar.withWidth (std::max (6.0f, filledFraction * bar.getWidth())), 3.0f);
     }
 }
 

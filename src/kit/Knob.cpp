@@ -16,7 +16,7 @@ namespace
 {
 
 constexpr int valueRowHeight = 16;
-constexpr float smoothNotch = 0.1f; // travel of a smooth wheel for one detent
+constexpr float smoothTravelPerDetent = 0.1f; // travel of a smooth wheel for one detent
 
 void strokeArc (juce::Graphics& g,
                 juce::Point<float> centre,
@@ -106,7 +106,7 @@ void Knob::setRailStyle()
 
 double Knob::snapValue (double attemptedValue, DragMode)
 {
-    if (! hasStops())
+    if (! snapsToDetents())
         return attemptedValue;
 
     // Half way between two detents, snap to the upper one.
@@ -119,13 +119,13 @@ double Knob::snapValue (double attemptedValue, DragMode)
 double Knob::valueAfterSteps (int count) const
 {
     const auto last = static_cast<int> (detents.size()) - 1;
-    const auto shown = static_cast<int> (nearestDetent (getValue()));
-    return valueAt (detents[static_cast<std::size_t> (juce::jlimit (0, last, shown + count))]);
+    const auto current = static_cast<int> (nearestDetent (getValue()));
+    return valueAt (detents[static_cast<std::size_t> (juce::jlimit (0, last, current + count))]);
 }
 
 void Knob::mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel)
 {
-    if (! hasStops() || ! isEnabled())
+    if (! snapsToDetents() || ! isEnabled())
         return Slider::mouseWheelMove (event, wheel);
 
     // Some systems send the same wheel event twice.
@@ -136,7 +136,7 @@ void Knob::mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWheel
     const auto sideways = std::abs (wheel.deltaX) > std::abs (wheel.deltaY);
     const auto turn = (sideways ? -wheel.deltaX : wheel.deltaY) * (wheel.isReversed ? -1.0f : 1.0f);
     wheelTravel = wheel.isSmooth ? wheelTravel + turn : turn;
-    if (turn == 0.0f || (wheel.isSmooth && std::abs (wheelTravel) < smoothNotch))
+    if (turn == 0.0f || (wheel.isSmooth && std::abs (wheelTravel) < smoothTravelPerDetent))
         return;
 
     // Move by a whole detent. juce::Slider would move by less than half of one and snap back.
@@ -259,8 +259,9 @@ void Knob::moveByKeys (int count)
 {
     const auto scale = [this] (double position) { return proportionOfLengthToValue (position); };
     setValueAsGesture (
-        hasStops() ? valueAfterSteps (count)
-                   : movedBySteps (getValue(), valueToProportionOfLength (getValue()), count, getInterval(), scale));
+        snapsToDetents()
+            ? valueAfterSteps (count)
+            : movedBySteps (getValue(), valueToProportionOfLength (getValue()), count, getInterval(), scale));
 }
 
 void Knob::setValueAsGesture (double newValue)

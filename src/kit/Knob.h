@@ -15,7 +15,7 @@ namespace wrenamp
 class Knob final : public KeyControl<juce::Slider>
 {
 public:
-    // How the dial is drawn. Lengths are fractions of its diameter, those along the pointer of the body's radius.
+    // Lengths of the dial as fractions of its diameter. pointerStart and pointerEnd are fractions of the body radius.
     static constexpr float firstAngle = juce::MathConstants<float>::pi * 1.25f;
     static constexpr float lastAngle = juce::MathConstants<float>::pi * 2.75f;
     static constexpr float arcRadius = 0.42f, arcWidth = 0.055f;
@@ -64,12 +64,12 @@ public:
 private:
     void moveByKeys (int count) override;
     void setValueAsGesture (double newValue);
-    bool hasStops() const { return stepped && detents.size() > 1; }
+    bool snapsToDetents() const { return stepped && detents.size() > 1; }
     double valueAt (double position) const { return getMinimum() + position * (getMaximum() - getMinimum()); }
     std::size_t nearestDetent (double value) const;
     /** Returns the value `count` detents away from the current one. */
     double valueAfterSteps (int count) const;
-    double shownValue() const { return hasStops() ? valueAt (detents[nearestDetent (getValue())]) : getValue(); }
+    double shownValue() const { return snapsToDetents() ? valueAt (detents[nearestDetent (getValue())]) : getValue(); }
     juce::Rectangle<int> controlArea() const;
     juce::Rectangle<float> railArea() const;
     void paintTicks (juce::Graphics&, juce::Point<float> centre, float diameter, float angle) const;

@@ -15,11 +15,12 @@ NumberField::NumberField (std::function<Target()> source) : target (std::move (s
 
 void NumberField::refresh()
 {
-    const auto now = target();
-    if (now.text == getTitle())
+    const auto current = target();
+    if (current.text == getTitle())
         return;
-    setTitle (now.text);
-    setMouseCursor (now.parameter != nullptr ? juce::MouseCursor::UpDownResizeCursor : juce::MouseCursor::NormalCursor);
+    setTitle (current.text);
+    setMouseCursor (current.parameter != nullptr ? juce::MouseCursor::UpDownResizeCursor
+                                                 : juce::MouseCursor::NormalCursor);
     repaint();
 }
 
@@ -37,46 +38,46 @@ void NumberField::paint (juce::Graphics& g)
 
 void NumberField::mouseDown (const juce::MouseEvent& event)
 {
-    held = event.mods.isPopupMenu() ? Target() : target();
-    if (held.parameter == nullptr)
+    pressedTarget = event.mods.isPopupMenu() ? Target() : target();
+    if (pressedTarget.parameter == nullptr)
         return;
     startValue = plainValue();
-    held.parameter->beginChangeGesture();
+    pressedTarget.parameter->beginChangeGesture();
 }
 
 void NumberField::mouseDrag (const juce::MouseEvent& event)
 {
-    if (held.parameter != nullptr && event.mouseWasDraggedSinceMouseDown())
-        write (startValue - static_cast<float> (event.getDistanceFromDragStartY()) * held.perPixel);
+    if (pressedTarget.parameter != nullptr && event.mouseWasDraggedSinceMouseDown())
+        setPlainValue (startValue - static_cast<float> (event.getDistanceFromDragStartY()) * pressedTarget.perPixel);
 }
 
 void NumberField::mouseUp (const juce::MouseEvent& event)
 {
-    if (held.parameter == nullptr)
+    if (pressedTarget.parameter == nullptr)
         return;
-    held.parameter->endChangeGesture();
+    pressedTarget.parameter->endChangeGesture();
     if (event.getNumberOfClicks() < 2 || event.mouseWasDraggedSinceMouseDown())
         return;
 
-    const auto takeTyped = [this] (float typed)
+    const auto applyTypedValue = [this] (float typed)
     {
-        if (typed <= 0.0f && held.parameter->getNormalisableRange().start > 0.0f)
+        if (typed <= 0.0f && pressedTarget.parameter->getNormalisableRange().start > 0.0f)
             return; // not a number, or 0 by mistake
-        held.parameter->beginChangeGesture();
-        write (typed);
-        held.parameter->endChangeGesture();
+        pressedTarget.parameter->beginChangeGesture();
+        setPlainValue (typed);
+        pressedTarget.parameter->endChangeGesture();
     };
-    textField.open (*this, getLocalBounds(), plainValue(), theme::violet, takeTyped, 0, panelFontHeight);
+    textField.open (*this, getLocalBounds(), plainValue(), theme::violet, applyTypedValue, 0, panelFontHeight);
 }
 
 float NumberField::plainValue() const
 {
-    return held.parameter->convertFrom0to1 (held.parameter->getValue());
+    return pressedTarget.parameter->convertFrom0to1 (pressedTarget.parameter->getValue());
 }
 
-void NumberField::write (float plain)
+void NumberField::setPlainValue (float plain)
 {
-    held.parameter->setValueNotifyingHost (held.parameter->convertTo0to1 (plain));
+    pressedTarget.parameter->setValueNotifyingHost (pressedTarget.parameter->convertTo0to1 (plain));
     refresh();
 }
 

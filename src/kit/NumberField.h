@@ -33,10 +33,10 @@ public:
 
 private:
     float plainValue() const;
-    void write (float plain);
+    void setPlainValue (float plain);
 
     const std::function<Target()> target;
-    Target held;
+    Target pressedTarget;
     float startValue = 0.0f;
     meterrail::GripEditor textField;
 };

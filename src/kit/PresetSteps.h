@@ -7,7 +7,7 @@
 namespace mossgate::appkit::presetmenu
 {
 
-/** A place in the list of presets. */
+/** A position in the list of presets. */
 struct Step
 {
     enum Kind

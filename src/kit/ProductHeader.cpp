@@ -14,11 +14,11 @@ namespace
 constexpr int edge = 8;          // right of the last item
 constexpr int itemGap = 6;       // between the right items
 constexpr int presetArrows = 48; // the preset cell without the name
-constexpr int leastNameWidth = 48;
-constexpr int leastGap = 14, widestGap = 40; // between the registers and the preset
+constexpr int minNameWidth = 48;
+constexpr int minGap = 14, maxGap = 40; // between the registers and the preset
 
 // The smallest width of the compare cell and the preset cell, without the registers and the preset's name
-constexpr int centreWidth = CompareCell::historyWidth + presetArrows + leastGap + edge;
+constexpr int centreWidth = CompareCell::historyWidth + presetArrows + minGap + edge;
 
 ChromeTheme withTypeface (ChromeTheme theme)
 {
@@ -140,14 +140,14 @@ void ProductHeader::resized()
 
     const auto registers = CompareCell::registerWidth * compareCell.getNumRegisters();
     const auto room = right - leadingWidth - leadingGap - brandWidth - registers;
-    const auto nameWidth = std::max (std::min (room - centreWidth, presetCell.widestNameWidth), leastNameWidth);
+    const auto nameWidth = std::max (std::min (room - centreWidth, presetCell.widestNameWidth), minNameWidth);
     if (std::exchange (presetCell.maxNameWidth, nameWidth) != nameWidth)
         presetCell.resized();
 
     // If there is still not enough room, move the brand's tab out of the window.
-    const auto slide = std::min (0, room - nameWidth - centreWidth);
-    blister.setBounds (slide, 0, brandWidth, shape.depth);
-    auto left = slide + brandWidth;
+    const auto brandX = std::min (0, room - nameWidth - centreWidth);
+    blister.setBounds (brandX, 0, brandWidth, shape.depth);
+    auto left = brandX + brandWidth;
     if (leading.isShown())
     {
         leading.component->setBounds (left + 2, 0, leading.width, shape.level);
@@ -159,9 +159,10 @@ void ProductHeader::resized()
     const auto presetWidth = presetArrows + nameWidth;
     const auto total = compareWidth + presetWidth;
     const auto space = right - left;
-    const auto spread = std::min ({ total + widestGap, std::max (space, total + leastGap), space - leadingGap - edge });
-    const auto gap = std::max (0, spread - total);
-    auto x = std::max ({ left + (space - total - gap) / 2, left + leadingGap, slide + brandWidth });
+    const auto widthWithGap =
+        std::min ({ total + maxGap, std::max (space, total + minGap), space - leadingGap - edge });
+    const auto gap = std::max (0, widthWithGap - total);
+    auto x = std::max ({ left + (space - total - gap) / 2, left + leadingGap, brandX + brandWidth });
     if (hasRightItems)
         x = std::min (x, right - total - gap - edge);
 

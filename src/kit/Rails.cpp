@@ -51,21 +51,21 @@ void drawHandle (juce::Graphics& g, juce::Rectangle<float> body, juce::Colour co
 juce::ColourGradient meterGradient (bool hot, juce::Rectangle<float> bar)
 {
     const auto quiet = hot ? theme::heatFloor.withAlpha (0.55f) : theme::violet.withAlpha (0.5f);
-    auto heat =
+    auto gradient =
         juce::ColourGradient::vertical (quiet, bar.getBottom(), hot ? theme::heatRed : theme::orange, bar.getY());
     if (hot)
     {
-        heat.addColour (0.4, theme::violet.withAlpha (0.6f));
-        heat.addColour (0.52, theme::heatGreen.withAlpha (0.75f));
-        heat.addColour (0.7, theme::heatGreen.withAlpha (0.78f));
-        heat.addColour (0.8, theme::heatYellow.withAlpha (0.85f));
-        heat.addColour (0.88, theme::orange);
+        gradient.addColour (0.4, theme::violet.withAlpha (0.6f));
+        gradient.addColour (0.52, theme::heatGreen.withAlpha (0.75f));
+        gradient.addColour (0.7, theme::heatGreen.withAlpha (0.78f));
+        gradient.addColour (0.8, theme::heatYellow.withAlpha (0.85f));
+        gradient.addColour (0.88, theme::orange);
     }
     else
     {
-        heat.addColour (0.58, theme::violet.withAlpha (0.6f));
+        gradient.addColour (0.58, theme::violet.withAlpha (0.6f));
     }
-    return heat;
+    return gradient;
 }
 
 void drawMeterFill (juce::Graphics& g, bool hot, juce::Rectangle<float> bar, float levelY)

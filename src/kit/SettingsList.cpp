@@ -16,7 +16,7 @@ namespace
 const juce::Colour trackColour { 0xff17171d };
 constexpr float onAlpha = 0.85f;
 constexpr int controlHeight = 22;
-constexpr int leastControlWidth = 168;
+constexpr int minControlWidth = 168;
 
 juce::Font listFont()
 {
@@ -28,7 +28,7 @@ int controlWidth (const juce::StringArray& choices)
     float widest = 0.0f;
     for (const auto& choice : choices)
         widest = std::max (widest, trackedTextWidth (choice, listFont(), 0.0f));
-    return std::max (leastControlWidth, choices.size() * ((int) std::ceil (widest) + 12));
+    return std::max (minControlWidth, choices.size() * ((int) std::ceil (widest) + 12));
 }
 
 /** Returns the area of the choices in a row. */
@@ -82,9 +82,9 @@ void paintLabel (juce::Graphics& g, const SettingsList::Row& row, juce::Rectangl
 {
     if (row.hasDot)
     {
-        const auto place = area.removeFromLeft (14).toFloat();
+        const auto dotArea = area.removeFromLeft (14).toFloat();
         g.setColour (row.dotColour);
-        g.fillEllipse (place.withSizeKeepingCentre (7.0f, 7.0f));
+        g.fillEllipse (dotArea.withSizeKeepingCentre (7.0f, 7.0f));
     }
 
     g.setFont (listFont());
@@ -102,8 +102,8 @@ SettingsList::SettingsList() : timer (*this, 10, [this] { redrawChangedRows(); }
 void SettingsList::setRows (std::vector<Row> newRows)
 {
     rows = std::move (newRows);
-    shown.resize (rows.size());
-    std::transform (rows.begin(), rows.end(), shown.begin(), currentValue);
+    drawnValues.resize (rows.size());
+    std::transform (rows.begin(), rows.end(), drawnValues.begin(), currentValue);
     resized();
     repaint();
 }
@@ -116,7 +116,8 @@ void SettingsList::resized()
 void SettingsList::redrawChangedRows()
 {
     for (size_t i = 0; i < rows.size(); ++i)
-        setAndRepaint (*this, shown[i], currentValue (rows[i]), { 0, rowHeight * (int) i, getWidth(), rowHeight });
+        setAndRepaint (
+            *this, drawnValues[i], currentValue (rows[i]), { 0, rowHeight * (int) i, getWidth(), rowHeight });
 }
 
 void SettingsList::paint (juce::Graphics& g)
@@ -129,7 +130,7 @@ void SettingsList::paint (juce::Graphics& g)
             continue;
 
         const auto value = currentValue (row);
-        shown[i] = value;
+        drawnValues[i] = value;
         if ((int) i == hoverRow)
         {
             g.setColour (theme::panel2);

@@ -48,7 +48,7 @@ private:
     void setHoverRow (int);
 
     std::vector<Row> rows;
-    std::vector<int> shown; // the value that each row was last drawn with
+    std::vector<int> drawnValues; // the value that each row was last drawn with
     int hoverRow = -1;
     ShowingTimer timer;
 };

@@ -28,17 +28,17 @@ void textPrompt (const juce::String& title,
     wrenamp::setUpDialog (*window);
 
     // The window deletes itself after the callback.
-    auto& shown = *window.release();
-    shown.enterModalState (true,
-                           juce::ModalCallbackFunction::create (
-                               [&shown, confirmed = std::move (confirmed)] (int result)
-                               {
-                                   const auto text = shown.getTextEditorContents ("v").trim();
-                                   if (result == 1 && text.isNotEmpty())
-                                       confirmed (text);
-                               }),
-                           true);
-    shown.toFront (true);
+    auto& dialog = *window.release();
+    dialog.enterModalState (true,
+                            juce::ModalCallbackFunction::create (
+                                [&dialog, confirmed = std::move (confirmed)] (int result)
+                                {
+                                    const auto text = dialog.getTextEditorContents ("v").trim();
+                                    if (result == 1 && text.isNotEmpty())
+                                        confirmed (text);
+                                }),
+                            true);
+    dialog.toFront (true);
 }
 
 } // namespace mossgate::appkit

@@ -138,15 +138,15 @@ float ToggleSwitch::thumbCentre() const
 void ToggleSwitch::mouseDown (const juce::MouseEvent& event)
 {
     dragged = false;
-    rightClickTaken = event.mods.isPopupMenu() && onRightClick;
-    if (rightClickTaken)
+    rightClickHandled = event.mods.isPopupMenu() && onRightClick;
+    if (rightClickHandled)
         tell (onRightClick);
 }
 
 void ToggleSwitch::mouseDrag (const juce::MouseEvent& event)
 {
     const auto distance = event.getDistanceFromDragStartX();
-    if (rightClickTaken || dragged || std::abs (distance) < 6)
+    if (rightClickHandled || dragged || std::abs (distance) < 6)
         return;
     dragged = true;
     choose (index + (distance > 0 ? 1 : -1));
@@ -154,7 +154,7 @@ void ToggleSwitch::mouseDrag (const juce::MouseEvent& event)
 
 void ToggleSwitch::mouseUp (const juce::MouseEvent& event)
 {
-    if (rightClickTaken || dragged || options.size() < 2)
+    if (rightClickHandled || dragged || options.size() < 2)
         return;
     const auto forwards = event.position.x >= thumbCentre() && index < options.size() - 1;
     choose (index + (forwards ? 1 : -1));

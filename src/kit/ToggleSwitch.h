@@ -55,7 +55,7 @@ private:
     juce::StringArray options;
     int index = 0;
     bool dragged = false;
-    bool rightClickTaken = false;
+    bool rightClickHandled = false;
 };
 
 /** Returns the width of a text beside a pill. */

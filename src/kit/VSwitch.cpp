@@ -13,12 +13,12 @@ namespace wrenamp
 namespace
 {
 
-void paintWell (juce::Graphics& g, juce::Rectangle<float> well)
+void paintGroove (juce::Graphics& g, juce::Rectangle<float> groove)
 {
     g.setColour (theme::bezel);
-    g.fillRoundedRectangle (well, 5.0f);
+    g.fillRoundedRectangle (groove, 5.0f);
     g.setColour (theme::hair2);
-    g.drawRoundedRectangle (well.reduced (0.5f), 5.0f, 1.0f);
+    g.drawRoundedRectangle (groove.reduced (0.5f), 5.0f, 1.0f);
 }
 
 } // namespace
@@ -43,8 +43,8 @@ void VSwitch::mouseDown (const juce::MouseEvent& event)
     if (labels.isEmpty() || length <= 0.0f)
         return;
 
-    const auto place = horizontal ? event.position.x : event.position.y;
-    choose ((int) std::floor (place * (float) labels.size() / length));
+    const auto position = horizontal ? event.position.x : event.position.y;
+    choose ((int) std::floor (position * (float) labels.size() / length));
 }
 
 void VSwitch::choose (int option)
@@ -74,7 +74,7 @@ void VSwitch::paintVertical (juce::Graphics& g) const
 {
     const auto width = (float) getWidth();
     const auto cell = (float) getHeight() / (float) labels.size();
-    paintWell (g, { 1.0f, 2.0f, 12.0f, (float) getHeight() - 4.0f });
+    paintGroove (g, { 1.0f, 2.0f, 12.0f, (float) getHeight() - 4.0f });
     g.setColour (theme::hair2);
     for (int i = 0; i < labels.size(); ++i)
         g.fillRect (5.0f, ((float) i + 0.5f) * cell - 0.5f, 4.0f, 1.0f);
@@ -99,7 +99,7 @@ void VSwitch::paintHorizontal (juce::Graphics& g) const
     const auto height = (float) getHeight();
     const auto cell = (float) getWidth() / (float) labels.size();
     const auto top = labelsBelow ? 1.0f : height / 2.0f - 6.0f;
-    paintWell (g, { 2.0f, top, (float) getWidth() - 4.0f, 12.0f });
+    paintGroove (g, { 2.0f, top, (float) getWidth() - 4.0f, 12.0f });
     g.setColour (theme::hair2);
     for (int i = 0; i < labels.size(); ++i)
         g.fillRect (((float) i + 0.5f) * cell - 0.5f, top + 4.0f, 1.0f, 4.0f);

@@ -14,7 +14,7 @@ class ValueLabel final : public juce::Label
 public:
     ValueLabel (std::function<juce::String()> valueText, juce::Colour frameColour);
 
-    /** Returns the text with which editing starts, if not the shown text. */
+    /** Returns the text with which editing starts. If empty, editing starts with the displayed text. */
     std::function<juce::String()> textToEdit;
 
     /** Called with the edited text if it has changed and contains a number. */

@@ -93,7 +93,7 @@ void VersionBadge::showAbout (juce::Component* parent)
 
     auto panel = makePanel();
     panel->setInOverlay();
-    // Delete the panel later, as its own button may be calling.
+    // Delete the panel later, because onClose may be called by the panel's own button.
     panel->onClose = [close = wrenamp::whileAlive (*this, [this] { overlay.reset(); })]
     { juce::MessageManager::callAsync (close); };
     const auto zoom = getApproximateScaleFactorForComponent (this) / getApproximateScaleFactorForComponent (parent);

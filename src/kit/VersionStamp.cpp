@@ -33,10 +33,10 @@ VersionStamp::VersionStamp (const UpdateChecker& source, const juce::String& for
       theme (look),
       shortText (stampText (source.getConfig().currentVersion)),
       fullText (shortText + juce::String::fromUTF8 (" · ") + format),
-      updateHint (source.newerReleaseKnown())
+      isUpdateKnown (source.newerReleaseKnown())
 {
     setTitle (fullText);
-    setTooltip (tooltipFor (updateHint));
+    setTooltip (tooltipFor (isUpdateKnown));
     setMouseCursor (juce::MouseCursor::PointingHandCursor);
     setRepaintsOnMouseActivity (true);
 }
@@ -48,15 +48,15 @@ float VersionStamp::textWidth (const juce::String& text) const
 
 int VersionStamp::preferredWidth() const
 {
-    return juce::roundToInt (textWidth (shortText)) + (updateHint ? 28 : 15);
+    return juce::roundToInt (textWidth (shortText)) + (isUpdateKnown ? 28 : 15);
 }
 
 void VersionStamp::refresh()
 {
-    if (checker.newerReleaseKnown() == updateHint)
+    if (checker.newerReleaseKnown() == isUpdateKnown)
         return;
-    updateHint = ! updateHint;
-    setTooltip (tooltipFor (updateHint));
+    isUpdateKnown = ! isUpdateKnown;
+    setTooltip (tooltipFor (isUpdateKnown));
     repaint();
 }
 
@@ -68,9 +68,9 @@ void VersionStamp::mouseUp (const juce::MouseEvent& event)
 
 void VersionStamp::paint (juce::Graphics& g)
 {
-    const auto room = static_cast<float> (getWidth() - (updateHint ? dotRoom : 0));
+    const auto room = static_cast<float> (getWidth() - (isUpdateKnown ? dotRoom : 0));
     const auto& text = textWidth (fullText) <= room ? fullText : shortText;
-    if (updateHint)
+    if (isUpdateKnown)
     {
         const auto textLeft = static_cast<float> (std::max (getWidth() - juce::roundToInt (textWidth (text)), 0));
         g.setColour (theme.warm);

@@ -31,7 +31,7 @@ private:
     const UpdateChecker& checker;
     const chrome::ChromeTheme theme;
     juce::String shortText, fullText;
-    bool updateHint;
+    bool isUpdateKnown;
     wrenamp::ShowingTimer timer { *this, 2, [this] { refresh(); } };
 };
 

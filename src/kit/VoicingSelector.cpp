@@ -145,8 +145,9 @@ void VoicingSelector::paint (juce::Graphics& g)
     while (height > 11.0f && trackedTextWidth (text, makeUiFont (height), tracking) > area.getWidth())
         height -= 1.0f;
     const auto font = makeUiFont (height);
-    const auto gaps = height * (float) std::max (text.length() - 1, 1);
-    const auto spacing = juce::jlimit (0.0f, tracking, (area.getWidth() - trackedTextWidth (text, font, 0.0f)) / gaps);
+    const auto widthPerTracking = height * (float) std::max (text.length() - 1, 1);
+    const auto spacing =
+        juce::jlimit (0.0f, tracking, (area.getWidth() - trackedTextWidth (text, font, 0.0f)) / widthPerTracking);
 
     g.setColour (textColour);
     drawTrackedText (
