@@ -102,7 +102,7 @@ TEST_F (BlockFrameTest, CanBeDeletedByItsPowerCallback)
         own.reset();
     };
     window.click (*own, { 100.0f, 10.0f });
-    ASSERT_NE (own, nullptr) << "beside the switch";
+    ASSERT_NE (own, nullptr) << "a click beside the switch";
     window.click (*own, powerSwitch);
     EXPECT_EQ (own, nullptr);
 }

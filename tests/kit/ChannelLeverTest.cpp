@@ -21,7 +21,7 @@ protected:
         lever->confirm (0);
         lever->onSelect = [this] (int channel)
         {
-            asked.push_back (channel);
+            requested.push_back (channel);
             if (channel != refused)
                 lever->confirm (channel);
         };
@@ -46,7 +46,7 @@ protected:
 
     test::Window window { 200, 100 };
     std::unique_ptr<ChannelLever> lever = std::make_unique<ChannelLever> (4);
-    std::vector<int> asked;
+    std::vector<int> requested;
     int refused = -1;
 };
 
@@ -58,9 +58,9 @@ TEST_F (ChannelLeverTest, DragSelectsTheChannelOnRelease)
     EXPECT_EQ (lever->getCurrent(), 1);
     window.dragTo (*lever, { 15.0f, 52.5f });
     EXPECT_NEAR (lever->getPosition(), 1.6f, 0.05f);
-    EXPECT_TRUE (asked.empty()) << "a drag requests the channel when it ends";
+    EXPECT_TRUE (requested.empty()) << "a drag requests the channel when it ends";
     window.lift();
-    EXPECT_EQ (asked, std::vector<int> { 2 });
+    EXPECT_EQ (requested, std::vector<int> { 2 });
     EXPECT_FLOAT_EQ (restingPosition(), 2.0f);
 }
 
@@ -68,7 +68,7 @@ TEST_F (ChannelLeverTest, ReturnsWhenTheChannelIsRejected)
 {
     refused = 3;
     window.click (*lever, { 80.0f, 90.0f });
-    EXPECT_EQ (asked, std::vector<int> { 3 });
+    EXPECT_EQ (requested, std::vector<int> { 3 });
     EXPECT_FLOAT_EQ (restingPosition(), 0.0f);
     EXPECT_EQ (lever->getCurrent(), 0);
 }
@@ -77,10 +77,10 @@ TEST_F (ChannelLeverTest, OnlyVerticalScrollingChangesTheChannel)
 {
     scroll (0.0f, 0.3f);
     scroll (0.5f, -0.1f);
-    EXPECT_TRUE (asked.empty()) << "above the first channel, and sideways";
+    EXPECT_TRUE (requested.empty()) << "scrolling up from the first channel, and sideways";
     for (int i = 0; i < 5; ++i)
         scroll (0.0f, -0.3f);
-    EXPECT_EQ (asked, (std::vector<int> { 1, 2, 3 }));
+    EXPECT_EQ (requested, (std::vector<int> { 1, 2, 3 }));
 }
 
 TEST_F (ChannelLeverTest, CanBeDeletedByItsSelectCallback)
@@ -100,7 +100,7 @@ TEST_F (ChannelLeverTest, SkipsTheAnimationWhileHidden)
     lever->confirm (2);
     EXPECT_FLOAT_EQ (lever->getPosition(), 2.0f);
     EXPECT_FLOAT_EQ (reported, 2.0f);
-    EXPECT_TRUE (asked.empty());
+    EXPECT_TRUE (requested.empty());
 }
 
 } // namespace

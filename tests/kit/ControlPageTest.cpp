@@ -173,17 +173,17 @@ private:
         addToggle (switches, { 20, 110, 170, 24 }, "LOW CUT", { "OFF", "80", "120" }, 1).slideStyle = true;
         addToggle (switches, { 186, 110, 150, 24 }, "DEEP", { "OFF", "ON" }, 1).slideStyle = true;
 
-        auto& upright = switches.add<VSwitch> ({ 20, 146, 130, 80 });
-        upright.setLabels ({ "Bright", "Normal", "Dark", "Darker" });
-        upright.setIndex (1);
-        auto& lying = switches.add<VSwitch> ({ 170, 146, 166, 30 });
-        lying.horizontal = true;
-        lying.setLabels ({ "Low", "Mid", "High" });
-        lying.setIndex (2);
-        auto& bare = switches.add<VSwitch> ({ 170, 190, 100, 20 });
-        bare.horizontal = true;
-        bare.labelsBelow = false;
-        bare.setLabels ({ "Low", "High" });
+        auto& verticalSwitch = switches.add<VSwitch> ({ 20, 146, 130, 80 });
+        verticalSwitch.setLabels ({ "Bright", "Normal", "Dark", "Darker" });
+        verticalSwitch.setIndex (1);
+        auto& horizontalSwitch = switches.add<VSwitch> ({ 170, 146, 166, 30 });
+        horizontalSwitch.horizontal = true;
+        horizontalSwitch.setLabels ({ "Low", "Mid", "High" });
+        horizontalSwitch.setIndex (2);
+        auto& unlabelledSwitch = switches.add<VSwitch> ({ 170, 190, 100, 20 });
+        unlabelledSwitch.horizontal = true;
+        unlabelledSwitch.labelsBelow = false;
+        unlabelledSwitch.setLabels ({ "Low", "High" });
 
         int x = 20;
         for (const auto colour : { theme::orange, theme::violet })
@@ -247,8 +247,8 @@ TEST (ControlPage, DrawsEveryControl)
     for (auto* block : { &page.amp, &page.delay, &page.reverb, &page.switches, &page.levels, &page.rest })
         for (const auto& control : block->controls)
         {
-            const auto& shown = *control;
-            EXPECT_FALSE (inkedColumns (test::pictureOf (*control)).isEmpty()) << typeid (shown).name();
+            const auto& widget = *control;
+            EXPECT_FALSE (inkedColumns (test::pictureOf (*control)).isEmpty()) << typeid (widget).name();
         }
 }
 

@@ -66,7 +66,7 @@ TEST (DevicePicture, WebPDecoderRejectsAnimationsAndOtherFormats)
     EXPECT_FALSE (decoded (png).isValid());
 }
 
-juce::MemoryBlock written (juce::ImageFileFormat&& format, int width, int height)
+juce::MemoryBlock encodedFile (juce::ImageFileFormat&& format, int width, int height)
 {
     juce::Image image (juce::Image::RGB, width, height, false);
     image.clear (image.getBounds(), juce::Colour (200, 100, 50));
@@ -83,8 +83,8 @@ juce::Colour firstPixel (const juce::Image& picture)
 TEST (DevicePicture, ReadsOtherFormatsUpToTheSizeLimit)
 {
     for (const auto& [width, height, good] : { std::tuple { 8, 5, true }, { 20000, 1, false }, { 1, 20000, false } })
-        for (const auto& file :
-             { written (juce::PNGImageFormat(), width, height), written (juce::JPEGImageFormat(), width, height) })
+        for (const auto& file : { encodedFile (juce::PNGImageFormat(), width, height),
+                                  encodedFile (juce::JPEGImageFormat(), width, height) })
         {
             const auto picture = readDevicePicture (file);
             EXPECT_EQ (picture.getBounds(), juce::Rectangle<int> (good ? width : 0, good ? height : 0));
@@ -99,11 +99,11 @@ TEST (DevicePicture, ReadsOtherFormatsUpToTheSizeLimit)
 
 TEST (DevicePicture, AcceptsATruncatedJpegButNoCorruptPng)
 {
-    auto photo = written (juce::JPEGImageFormat(), 400, 400);
+    auto photo = encodedFile (juce::JPEGImageFormat(), 400, 400);
     photo.setSize (photo.getSize() * 3 / 4);
     EXPECT_NEAR (firstPixel (readDevicePicture (photo)).getRed(), 200, 2);
 
-    auto drawing = written (juce::PNGImageFormat(), 400, 400);
+    auto drawing = encodedFile (juce::PNGImageFormat(), 400, 400);
     drawing[drawing.getSize() / 2] ^= 1;
     EXPECT_FALSE (readDevicePicture (drawing).isValid());
 }

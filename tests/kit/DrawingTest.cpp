@@ -10,8 +10,8 @@ namespace wrenamp
 namespace
 {
 
-/** Draws a text in the area from x = 80 to 120 and returns the columns that it covers. */
-juce::Range<int> colouredArea (const juce::String& text, juce::Justification justification)
+/** Draws a text in the area from x = 80 to 120, and returns the range of columns that the text covers. */
+juce::Range<int> coveredColumns (const juce::String& text, juce::Justification justification)
 {
     const juce::Image strip (juce::Image::ARGB, 200, 20, true);
     {
@@ -42,17 +42,17 @@ TEST (Drawing, LetterSpacingScalesWithTheFontHeight)
 
 TEST (Drawing, AlignsTextAndLetsLongTextOverflow)
 {
-    const auto left = colouredArea ("DB", juce::Justification::centredLeft);
-    const auto centred = colouredArea ("DB", juce::Justification::centred);
-    const auto right = colouredArea ("DB", juce::Justification::centredRight);
+    const auto left = coveredColumns ("DB", juce::Justification::centredLeft);
+    const auto centred = coveredColumns ("DB", juce::Justification::centred);
+    const auto right = coveredColumns ("DB", juce::Justification::centredRight);
     EXPECT_NEAR (left.getStart(), 81, 1);
     EXPECT_NEAR (centred.getStart() + centred.getEnd(), 200, 3);
     EXPECT_NEAR (right.getEnd(), 119, 1);
 
-    const auto wide = colouredArea ("MASTER", juce::Justification::centred);
+    const auto wide = coveredColumns ("MASTER", juce::Justification::centred);
     EXPECT_LT (wide.getStart(), 78);
     EXPECT_GT (wide.getEnd(), 122);
-    EXPECT_TRUE (colouredArea ({}, juce::Justification::centred).isEmpty());
+    EXPECT_TRUE (coveredColumns ({}, juce::Justification::centred).isEmpty());
 }
 
 TEST (Drawing, FallbackGlyphsHaveTheSameHeight)

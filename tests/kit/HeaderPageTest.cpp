@@ -174,9 +174,9 @@ TEST (HeaderPage, DrawsEveryWidget)
     ASSERT_TRUE (wrenamp::test::savePicture (picture, "header"));
 
     // Check the outline of the selected snapshot, the dot of a changed snapshot, and the band.
-    const auto at = [&] (juce::Component& component, juce::Point<float> place)
+    const auto at = [&] (juce::Component& component, juce::Point<float> position)
     {
-        const auto pixel = (page.getLocalPoint (&component, place) * 2.0f).roundToInt();
+        const auto pixel = (page.getLocalPoint (&component, position) * 2.0f).roundToInt();
         return picture.getPixelAt (pixel.x, pixel.y);
     };
     const auto isWarm = [] (juce::Colour colour) { return colour.getRed() > 2 * colour.getBlue(); };

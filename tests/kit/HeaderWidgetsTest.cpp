@@ -19,8 +19,8 @@ using wrenamp::test::Window;
 
 TEST (CompareCell, HasOneToEightRegisters)
 {
-    for (const auto& [asked, made] : { std::tuple (-1, 1), { 0, 1 }, { 4, 4 }, { 12, 8 } })
-        EXPECT_EQ (CompareCell (asked, {}).getNumRegisters(), made) << asked;
+    for (const auto& [requested, created] : { std::tuple (-1, 1), { 0, 1 }, { 4, 4 }, { 12, 8 } })
+        EXPECT_EQ (CompareCell (requested, {}).getNumRegisters(), created) << requested;
 }
 
 struct CompareCellTest : testing::Test
@@ -29,19 +29,19 @@ struct CompareCellTest : testing::Test
     {
         window.addAndMakeVisible (cell);
         cell.setBounds (window.getLocalBounds());
-        cell.onSelect = [this] (int slot) { told.add ("select " + juce::String (slot)); };
-        cell.onRegisterMenu = [this] (int slot) { told.add ("menu " + juce::String (slot)); };
+        cell.onSelect = [this] (int slot) { calls.add ("select " + juce::String (slot)); };
+        cell.onRegisterMenu = [this] (int slot) { calls.add ("menu " + juce::String (slot)); };
         cell.onCopy = [this] (int from, int to)
-        { told.add ("copy " + juce::String (from) + " to " + juce::String (to)); };
-        cell.onUndo = [this] { told.add ("undo"); };
-        cell.onRedo = [this] { told.add ("redo"); };
+        { calls.add ("copy " + juce::String (from) + " to " + juce::String (to)); };
+        cell.onUndo = [this] { calls.add ("undo"); };
+        cell.onRedo = [this] { calls.add ("redo"); };
     }
 
     Window window { 200, 28 };
     CompareCell cell { 3, {} };
     RegisterButton& a = cell.getRegister (0);
     RegisterButton& c = cell.getRegister (2);
-    juce::StringArray told;
+    juce::StringArray calls;
 };
 
 TEST_F (CompareCellTest, ReportsClicksOnRegistersAndButtons)
@@ -51,7 +51,7 @@ TEST_F (CompareCellTest, ReportsClicksOnRegistersAndButtons)
     window.click (a, { 5, 5 }, wrenamp::test::rightButton);
     window.click (cell.undoButton, { 5, 5 });
     window.click (cell.redoButton, { 5, 5 });
-    EXPECT_EQ (told.joinIntoString (", "), "select 2, menu 0, undo");
+    EXPECT_EQ (calls.joinIntoString (", "), "select 2, menu 0, undo");
 }
 
 TEST_F (CompareCellTest, DragCopiesARegisterToAnother)
@@ -66,7 +66,7 @@ TEST_F (CompareCellTest, DragCopiesARegisterToAnother)
     EXPECT_TRUE (cell.isDragAndDropActive());
     window.dragTo (c, { 5, 5 });
     window.lift();
-    EXPECT_EQ (told.joinIntoString (", "), "copy 0 to 2");
+    EXPECT_EQ (calls.joinIntoString (", "), "copy 0 to 2");
 
     const juce::DragAndDropTarget::SourceDetails fromA ("mossgate.appkit.chrome/register:0", &a, {});
     EXPECT_FALSE (a.isInterestedInDragSource (fromA));
@@ -100,10 +100,10 @@ TEST (PresetSlotCell, ReportsClicksAndLimitsTheNameWidth)
     window.click (cell.previous, { 5, 5 });
     EXPECT_EQ (step, -1);
 
-    for (const auto& [wanted, most, width] : { std::tuple (60, 100, 60), { 160, 100, 100 }, { -5, 100, 0 } })
+    for (const auto& [wanted, maxWidth, width] : { std::tuple (60, 100, 60), { 160, 100, 100 }, { -5, 100, 0 } })
     {
         cell.wantedNameWidth = wanted;
-        cell.maxNameWidth = most;
+        cell.maxNameWidth = maxWidth;
         cell.resized();
         EXPECT_EQ (cell.name.getBounds(), juce::Rectangle<int> (40, 4, width, 20)) << wanted;
     }
@@ -218,13 +218,13 @@ TEST (BrandMark, FitsItsTextIntoItsHeight)
     const BrandMark mark (wrenamp::firstProduct());
     for (const auto height : { 25, 58, 77 })
     {
-        const auto places = mark.layout (height);
-        ASSERT_TRUE (places.isValid) << height;
-        EXPECT_EQ (places.logo, juce::Rectangle<int> (47, 5, height - 11, height - 11).toFloat());
-        EXPECT_GT (places.line1.baseline, 5.0f);
-        EXPECT_GT (places.line2.baseline, places.line1.baseline + places.line1.height / 2.0f);
-        EXPECT_LT (places.line2.baseline, (float) height - 5.0f);
-        EXPECT_LE (places.badge.getRight() + 1.0f - 47.0f, (float) mark.preferredWidth (height));
+        const auto positions = mark.layout (height);
+        ASSERT_TRUE (positions.isValid) << height;
+        EXPECT_EQ (positions.logo, juce::Rectangle<int> (47, 5, height - 11, height - 11).toFloat());
+        EXPECT_GT (positions.line1.baseline, 5.0f);
+        EXPECT_GT (positions.line2.baseline, positions.line1.baseline + positions.line1.height / 2.0f);
+        EXPECT_LT (positions.line2.baseline, (float) height - 5.0f);
+        EXPECT_LE (positions.badge.getRight() + 1.0f - 47.0f, (float) mark.preferredWidth (height));
     }
     EXPECT_FALSE (mark.layout (11).isValid);
     EXPECT_EQ (mark.preferredWidth (11), 36);
@@ -252,7 +252,7 @@ TEST (BrandMark, OpensItsWebPageWhenTheMouseIsReleasedInside)
 
 TEST (BrandLogo, UsesThreeShadesOfItsColour)
 {
-    // One of the logo's own greys: the parts that get this colour first must not be replaced again.
+    // One of the logo's own greys: parts that already have their new colour must not be recoloured a second time.
     const juce::Colour grey (0xff999999);
     juce::Image picture (juce::Image::ARGB, 256, 256, true);
     {

@@ -31,13 +31,13 @@ protected:
         dispatchMessages();
     }
 
-    bool isLit (float turn)
+    bool isLit (float fraction)
     {
         // A point in the middle of the arc's line. The knob is 100 pixels wide and lies below a caption of 11 pixels.
         const auto arc = knob.getRotaryParameters();
-        const auto angle = arc.startAngleRadians + turn * (arc.endAngleRadians - arc.startAngleRadians);
-        const auto place = juce::Point (50.0f, 65.0f).getPointOnCircumference (42.0f, angle);
-        const auto colour = test::pictureOf (knob).getPixelAt ((int) place.x, (int) place.y);
+        const auto angle = arc.startAngleRadians + fraction * (arc.endAngleRadians - arc.startAngleRadians);
+        const auto point = juce::Point (50.0f, 65.0f).getPointOnCircumference (42.0f, angle);
+        const auto colour = test::pictureOf (knob).getPixelAt ((int) point.x, (int) point.y);
         return colour.getRed() > 200;
     }
 

@@ -15,15 +15,15 @@ TEST (PresetSteps, StepThroughAllGroupsAndWrapAround)
     const std::vector<juce::String> stored { "Blues", "Metal" };
 
     const std::tuple<const char*, Step, const char*, int, Step> steps[] = {
-        { "on from the default state, by group", first, "", 1, { Step::listed, 1 } },
-        { "back from the default state", first, "", -1, { Step::stored, 1 } },
+        { "next after the default state: the first group", first, "", 1, { Step::listed, 1 } },
+        { "previous before the default state: the last preset", first, "", -1, { Step::stored, 1 } },
         { "from group to group", { Step::listed, 1 }, "", 1, { Step::listed, 0 } },
         { "from the last item to the user's own", { Step::listed, 0 }, "", 1, { Step::stored, 0 } },
-        { "round the end", { Step::stored, 1 }, "Metal", 1, first },
+        { "next after the last preset", { Step::stored, 1 }, "Metal", 1, first },
         { "after the current preset has moved in the list", { Step::stored, 1 }, "Blues", 1, { Step::stored, 1 } },
-        { "on from a deleted preset", { Step::stored, 0 }, "Gone", 1, first },
-        { "back from a deleted preset", { Step::stored, 0 }, "Gone", -1, first },
-        { "from nothing", {}, "", -1, first },
+        { "next after a deleted preset", { Step::stored, 0 }, "Gone", 1, first },
+        { "previous before a deleted preset", { Step::stored, 0 }, "Gone", -1, first },
+        { "previous without a current preset", {}, "", -1, first },
     };
     for (const auto& [name, current, currentName, direction, expected] : steps)
     {

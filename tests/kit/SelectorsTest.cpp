@@ -46,12 +46,12 @@ TEST (CabinetSlots, DragPreviewsEachSlotAndSelectsTheLast)
     CabinetSlots slots;
     window.addAndMakeVisible (slots);
     slots.setBounds (0, 0, 212, 20);
-    std::vector<int> heard, picked;
-    slots.audition = [&] (int slot) { heard.push_back (slot); };
+    std::vector<int> auditioned, picked;
+    slots.audition = [&] (int slot) { auditioned.push_back (slot); };
     slots.pick = [&] (int slot) { picked.push_back (slot); };
 
     window.click (slots, { 80.0f, 10.0f });
-    EXPECT_TRUE (heard.empty() && picked.empty()) << "an empty row";
+    EXPECT_TRUE (auditioned.empty() && picked.empty()) << "without cabinets";
 
     slots.setCount (5);
     window.press (slots, { 80.0f, 10.0f });
@@ -59,12 +59,12 @@ TEST (CabinetSlots, DragPreviewsEachSlotAndSelectsTheLast)
         window.dragTo (slots, { x, 10.0f });
     EXPECT_EQ (slots.getSelected(), -1);
     window.lift();
-    EXPECT_EQ (heard, (std::vector<int> { 1, 2, 4 }));
+    EXPECT_EQ (auditioned, (std::vector<int> { 1, 2, 4 }));
     EXPECT_EQ (picked, std::vector<int> { 4 });
 
     slots.setSize (10, 20);
     window.click (slots, { 9.0f, 10.0f });
-    EXPECT_EQ (picked.back(), 0) << "no room between the slots";
+    EXPECT_EQ (picked.back(), 0) << "too narrow to separate the slots";
 }
 
 TEST (ShowingTimer, StopsWhileAParentIsHidden)

@@ -49,7 +49,8 @@ TEST (SettingsList, SwitchRowsToggleAnywhereAndChoiceRowsOnlyOnTheControl)
     int choice = -1;
     SettingsList list;
     list.setSize (400, 1);
-    list.setRows ({ switchRow (on), choiceRow (choice), { .label = "Deaf" }, { .label = "Deaf", .choices = { "A" } } });
+    list.setRows (
+        { switchRow (on), choiceRow (choice), { .label = "No setter" }, { .label = "No setter", .choices = { "A" } } });
     ASSERT_EQ (list.getHeight(), 4 * SettingsList::rowHeight);
 
     test::press (list, { 1, 1 });
@@ -62,11 +63,11 @@ TEST (SettingsList, SwitchRowsToggleAnywhereAndChoiceRowsOnlyOnTheControl)
         { { 224, 60 }, -1 }, { { 300, 48 }, -1 }, { { 300, 71 }, -1 }, { { 393, 60 }, -1 },
         { { 225, 49 }, 0 },  { { 300, 60 }, 1 },  { { 392, 70 }, 2 },
     };
-    for (const auto& [place, expected] : clicks)
+    for (const auto& [position, expected] : clicks)
     {
         choice = -1;
-        test::press (list, place);
-        EXPECT_EQ (choice, expected) << place.toString();
+        test::press (list, position);
+        EXPECT_EQ (choice, expected) << position.toString();
     }
 
     test::press (list, { 300, 100 });
@@ -112,7 +113,7 @@ TEST (SettingsList, RowCallbackCanReplaceTheRowsOrDeleteTheList)
     auto list = std::make_unique<SettingsList>();
     list->setSize (300, 1);
     int calls = 0;
-    const auto label = std::make_shared<juce::String> ("kept by the row alone");
+    const auto label = std::make_shared<juce::String> ("owned only by the callbacks of the row");
     list->setRows ({ { .setOn = [&calls, &list, label] (bool)
                        {
                            ++calls;

@@ -22,7 +22,7 @@ public:
             enabled.clear();
             identifiers.clear();
             actions.clear();
-            answer = std::move (callback);
+            menuCallback = std::move (callback);
             for (juce::PopupMenu::MenuItemIterator i (menu, withSubmenus); i.next();)
             {
                 const auto& item = i.getItem();
@@ -44,9 +44,9 @@ public:
         const auto item = (size_t) texts.indexOf (text);
         if (actions[item])
             actions[item]();
-        answer (identifiers[item]);
+        menuCallback (identifiers[item]);
     }
-    void dismiss() { answer (0); }
+    void dismiss() { menuCallback (0); }
 
     int timesShown = 0;
     juce::StringArray texts;
@@ -56,7 +56,7 @@ public:
 private:
     std::vector<int> identifiers;
     std::vector<std::function<void()>> actions;
-    std::function<void (int)> answer;
+    std::function<void (int)> menuCallback;
 };
 
 } // namespace wrenamp

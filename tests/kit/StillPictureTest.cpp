@@ -35,12 +35,12 @@ TEST (StillPicture, IsRepaintedOnlyWhenContentOrScaleChanges)
         juce::Colour colour;
         float scale;
         int newPaints;
-    } looks[] = {
-        { "first look", juce::Colours::red, 1.0f, 1 },       { "the same again", juce::Colours::red, 1.0f, 0 },
+    } cases[] = {
+        { "first picture", juce::Colours::red, 1.0f, 1 },    { "the same again", juce::Colours::red, 1.0f, 0 },
         { "another colour", juce::Colours::green, 1.0f, 1 }, { "another screen", juce::Colours::green, 1.27f, 1 },
         { "nothing new", juce::Colours::green, 1.27f, 0 },
     };
-    for (const auto& [what, colour, scale, newPaints] : looks)
+    for (const auto& [what, colour, scale, newPaints] : cases)
     {
         panel.colour = colour;
         numPaints = 0;

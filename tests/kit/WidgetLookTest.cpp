@@ -38,13 +38,13 @@ TEST (WidgetLook, DialogRestoresItsBoundsWhenTheWindowManagerMovesIt)
     const juce::SharedResourcePointer<WidgetLook> look;
     const std::unique_ptr<juce::AlertWindow> box (
         look->createAlertWindow ("Not loaded", {}, "OK", {}, {}, juce::MessageBoxIconType::WarningIcon, 1, nullptr));
-    const auto place = box->getBounds();
-    ASSERT_FALSE (place.getPosition().isOrigin());
+    const auto bounds = box->getBounds();
+    ASSERT_FALSE (bounds.getPosition().isOrigin());
 
-    for (const auto& shown : { place.withPosition (0, 0), place.withSize (1, 1) })
+    for (const auto& movedBounds : { bounds.withPosition (0, 0), bounds.withSize (1, 1) })
     {
-        box->setBounds (shown);
-        EXPECT_TRUE (dispatchMessagesUntil ([&] { return box->getBounds() == place; })) << shown.toString();
+        box->setBounds (movedBounds);
+        EXPECT_TRUE (dispatchMessagesUntil ([&] { return box->getBounds() == bounds; })) << movedBounds.toString();
     }
 }
 
