@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <cstdlib>
+#include <filesystem>
 
 namespace wrenamp::probe
 {
@@ -37,6 +38,11 @@ Arguments::Arguments (const juce::StringArray& words, int numFiles, const juce::
     if (files.size() != numFiles)
         throw CommandError ("expected " + juce::String (numFiles) + " file names, but got "
                             + juce::String (files.size()));
+
+    // Output files are replaced. For root, this would delete a device such as /dev/null.
+    for (int i = 0; i < numFiles; ++i)
+        if (const auto path = file (i).getFullPathName(); std::filesystem::is_other (path.toStdString()))
+            throw CommandError ("not a regular file: " + path);
 }
 
 juce::File Arguments::file (int index) const
