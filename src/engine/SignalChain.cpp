@@ -107,15 +107,15 @@ float SignalChain::getOutputGain() const noexcept
 /** Returns the present settings of all stages. While the next preset loads, the old one plays on with its own copy. */
 const ChainSettings& SignalChain::readSettings (double hostBpm) noexcept
 {
-    auto& now = settingsReader.read (hostBpm);
+    auto& latest = settingsReader.read (hostBpm);
     const auto flat = device.shapesTone.load (std::memory_order_relaxed);
-    now.equaliser = eq::snapshotSettings (equaliser, product.isBass(), flat, settings.equaliser);
-    now.amp.boostSelector = device.boostSelector.load (std::memory_order_relaxed);
-    now.amp.inputGain = device.inputGain.load (std::memory_order_relaxed)
-                        * gainOf (device.inputBoostDb.load (std::memory_order_relaxed));
-    now.amp.sideGains = { captures.sideGain (0), captures.sideGain (1) };
-    now.cab.isMissing = cab.isMissing.load (std::memory_order_relaxed);
-    return now;
+    latest.equaliser = eq::snapshotSettings (equaliser, product.isBass(), flat, settings.equaliser);
+    latest.amp.boostSelector = device.boostSelector.load (std::memory_order_relaxed);
+    latest.amp.inputGain = device.inputGain.load (std::memory_order_relaxed)
+                           * gainOf (device.inputBoostDb.load (std::memory_order_relaxed));
+    latest.amp.sideGains = { captures.sideGain (0), captures.sideGain (1) };
+    latest.cab.isMissing = cab.isMissing.load (std::memory_order_relaxed);
+    return latest;
 }
 
 void SignalChain::process (AudioBlock block, double hostBpm) noexcept
@@ -123,20 +123,20 @@ void SignalChain::process (AudioBlock block, double hostBpm) noexcept
     StageClock clock;
 
     // Read the settings first: soundChange.next() then detects a change that began while they were read.
-    const auto& now = readSettings (hostBpm);
+    const auto& latest = readSettings (hostBpm);
     const auto awaitsCabinet =
-        now.stages.isEnabled (Stage::cabIr) && cab.convolver.isAwaited.load (std::memory_order_acquire);
-    block.pace = soundChange.next (block.numSamples, now.stages.isEnabled (Stage::amp), awaitsCabinet);
+        latest.stages.isEnabled (Stage::cabIr) && cab.convolver.isAwaited.load (std::memory_order_acquire);
+    block.pace = soundChange.next (block.numSamples, latest.stages.isEnabled (Stage::amp), awaitsCabinet);
     if (block.pace == dsp::Pace::stay)
-        settings.amp.nextInputGain = captureInputGain (now) / captureInputGain (settings);
+        settings.amp.nextInputGain = captureInputGain (latest) / captureInputGain (settings);
     else
-        settings = now;
+        settings = latest;
     if (block.pace == dsp::Pace::jump)
         jumpToSettings (block.numSamples);
 
     {
         const auto timer = clock.measure (Stage::in);
-        takeInput (block);
+        prepareInput (block);
     }
     if (settings.stages.isEnabled (Stage::tuner))
     {
@@ -193,7 +193,7 @@ void SignalChain::jumpToSettings (int numSamples) noexcept
     cab.keepTail (tailGain);
 }
 
-void SignalChain::takeInput (const AudioBlock& block) noexcept
+void SignalChain::prepareInput (const AudioBlock& block) noexcept
 {
     // One bad sample from a driver would otherwise stay in the filters.
     for (int channel = 0; channel < block.count; ++channel)
@@ -228,8 +228,8 @@ void SignalChain::runGate (const AudioBlock& block) noexcept
     const auto inputDb = levelDb (peak);
     meters.inputDb.store (inputDb, std::memory_order_relaxed);
     if (! meters.peaksWanted.load (std::memory_order_relaxed))
-        for (auto* const shown : { &meters.inputPeak, &meters.outputPeak, &meters.drivePeakIn, &meters.drivePeakOut })
-            shown->store (0.0f, std::memory_order_relaxed);
+        for (auto* const meter : { &meters.inputPeak, &meters.outputPeak, &meters.drivePeakIn, &meters.drivePeakOut })
+            meter->store (0.0f, std::memory_order_relaxed);
     raisePeak (meters.inputPeak, peak);
     if (peak > 1.0f)
         meters.inputClipped.store (true, std::memory_order_relaxed);

@@ -36,7 +36,7 @@ public:
 
     /** Index into inputChannelKeys. */
     std::atomic<int> inputChoice { 0 };
-    /** Settings that the chosen device makes in the chain. */
+    /** Settings that the selected device defines for the chain. */
     struct
     {
         std::atomic<float> inputGain { 1.0f };
@@ -68,7 +68,7 @@ private:
 
     const ChainSettings& readSettings (double hostBpm) noexcept;
     void jumpToSettings (int numSamples) noexcept;
-    void takeInput (const AudioBlock& block) noexcept;
+    void prepareInput (const AudioBlock& block) noexcept;
     void selectInput (const AudioBlock& block) noexcept;
     void runGate (const AudioBlock& block) noexcept;
     void applyGate (const AudioBlock& block) noexcept;

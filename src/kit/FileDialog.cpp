@@ -18,13 +18,13 @@ void setUpButton (juce::Button& button)
 void setUpFileName (juce::TextEditor& name)
 {
     name.setEscapeAndReturnKeysConsumed (false); // leave Escape to "Cancel"
-    name.onReturnKey = [&name, answer = name.onReturnKey]
+    name.onReturnKey = [&name, accept = name.onReturnKey]
     {
         const auto isPath = [&name] { return name.getText().containsChar (juce::File::getSeparatorChar()); };
         const auto wasPath = isPath();
-        answer();
+        accept();
         if (wasPath && ! isPath() && ! name.isEmpty())
-            answer(); // the first call has only opened the folder
+            accept(); // the first call has only opened the folder
     };
     name.selectAll();
     name.setSelectAllWhenFocused (false); // keep the caret when the focus returns
