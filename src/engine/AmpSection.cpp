@@ -59,7 +59,8 @@ void AmpSection::play (AudioBlock block, const BlockContext& context) noexcept
 
         inputGain.process (block, settings.amp.inputGain);
         captures.rig.levelCompensation.store (settings.amp.levelsCaptures, std::memory_order_relaxed);
-        captures.rig.process (block.channels, block.count, block.numSamples, block.pace, settings.amp.nextInputGain);
+        captures.rig.process (
+            block.channels, block.numChannels, block.numSamples, block.pace, settings.amp.nextInputGain);
         applySideGains (block, settings.amp.sideGains);
 
         meters.transferScope.write (input.data(), block[0], block.numSamples);
@@ -69,7 +70,7 @@ void AmpSection::play (AudioBlock block, const BlockContext& context) noexcept
     const auto timer = clock.measure (LoadMeter::ampEq);
     feed (meters.beforeEqualiser, block, meters.equaliserOrder.load (std::memory_order_relaxed), rate);
     equaliser.update (settings.equaliser, block.pace == dsp::Pace::jump);
-    equaliser.process (block.channels, block.count, block.numSamples);
+    equaliser.process (block.channels, block.numChannels, block.numSamples);
 }
 
 /** Lets the tails of the captures and the equaliser die away while the amplifier is off, so that no old notes are heard
@@ -82,10 +83,10 @@ void AmpSection::ringOut (const AudioBlock& block, StageClock& clock) noexcept
 
     // Without channels, the captures are processed only until their tails have ended. But a new capture needs silent
     // channels to warm up.
-    const auto silence = block.first (isWarmingUp ? block.count : 0);
-    for (int channel = 0; channel < silence.count; ++channel)
+    const auto silence = block.first (isWarmingUp ? block.numChannels : 0);
+    for (int channel = 0; channel < silence.numChannels; ++channel)
         juce::FloatVectorOperations::clear (silence[channel], silence.numSamples);
-    captures.rig.process (silence.channels, silence.count, silence.numSamples, silence.pace);
+    captures.rig.process (silence.channels, silence.numChannels, silence.numSamples, silence.pace);
     isWarmingUp = chunksWarmingUp.load (std::memory_order_relaxed) != before;
 
     equaliser.process (block.channels, 0, block.numSamples);
@@ -114,7 +115,7 @@ void AmpSection::applySideGains (const AudioBlock& block, const std::array<float
     {
         const auto first = sideGains[0].getNextValue(), second = sideGains[1].getNextValue();
         const auto gain = first + (mixBefore + static_cast<float> (i) * step) * (second - first);
-        for (int channel = 0; channel < block.count; ++channel)
+        for (int channel = 0; channel < block.numChannels; ++channel)
             block[channel][i] *= gain;
     }
 }

@@ -21,24 +21,24 @@ struct AudioBlock
     static constexpr int maxChannels = 2;
 
     float* const* channels = nullptr;
-    int count = 0;
+    int numChannels = 0;
     int numSamples = 0;
     dsp::Pace pace = dsp::Pace::glide;
 
     float* operator[] (int channel) const noexcept { return channels[channel]; }
-    AudioBlock first (int numChannels) const noexcept
+    AudioBlock first (int maximum) const noexcept
     {
-        return { channels, std::min (numChannels, count), numSamples, pace };
+        return { channels, std::min (maximum, numChannels), numSamples, pace };
     }
     /** Returns the same block with Pace::glide. For gains after an effect or cabinet whose old tail still sounds when
         the preset changes: a jump would click. */
-    AudioBlock gliding() const noexcept { return { channels, count, numSamples }; }
+    AudioBlock gliding() const noexcept { return { channels, numChannels, numSamples }; }
 };
 
 inline float peakOf (const AudioBlock& block) noexcept
 {
     auto peak = 0.0f;
-    for (int channel = 0; channel < block.count; ++channel)
+    for (int channel = 0; channel < block.numChannels; ++channel)
         peak = std::max (peak, peakOf (block[channel], block.numSamples));
     return peak;
 }
@@ -46,14 +46,14 @@ inline float peakOf (const AudioBlock& block) noexcept
 /** Crossfades from dry (0) to wet (1) along the ramp, in place in `wet`. */
 inline void crossfade (const AudioBlock& dry, const AudioBlock& wet, const compressor::OnOffRamp& ramp) noexcept
 {
-    for (int channel = 0; channel < wet.count; ++channel)
+    for (int channel = 0; channel < wet.numChannels; ++channel)
         crossfade (dry[channel], wet[channel], wet.numSamples, ramp);
 }
 
 /** Crossfades the second channel from a copy of the first one (0) to its own signal (1) along the ramp. */
 inline void crossfadeSecondChannel (const AudioBlock& block, const compressor::OnOffRamp& ramp) noexcept
 {
-    if (block.count < 2 || (! ramp.ramping && ramp.end == 1.0f))
+    if (block.numChannels < 2 || (! ramp.ramping && ramp.end == 1.0f))
         return;
 
     if (ramp.ramping)
@@ -84,12 +84,12 @@ public:
     /** Returns the buffer as a block of this size, with the samples that were last written to it. */
     AudioBlock like (const AudioBlock& block) const noexcept
     {
-        return { pointers.data(), block.count, block.numSamples };
+        return { pointers.data(), block.numChannels, block.numSamples };
     }
 
     AudioBlock copyOf (const AudioBlock& block) const noexcept
     {
-        for (int channel = 0; channel < block.count; ++channel)
+        for (int channel = 0; channel < block.numChannels; ++channel)
             juce::FloatVectorOperations::copy (
                 pointers[static_cast<std::size_t> (channel)], block[channel], block.numSamples);
         return like (block);
@@ -127,7 +127,7 @@ public:
         }
 
         const auto ramp = std::min (samplesLeft, block.numSamples);
-        for (int channel = 0; channel < block.count; ++channel)
+        for (int channel = 0; channel < block.numChannels; ++channel)
         {
             for (int i = 0; i < ramp; ++i)
                 block[channel][i] *= gain + static_cast<float> (i) * step;

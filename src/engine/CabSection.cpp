@@ -66,11 +66,11 @@ void CabSection::convolve (const AudioBlock& block) noexcept
     const auto glideSeconds = 30.0 * convolver.getLengthSeconds();
     const auto smoothing = std::exp (-block.numSamples / (glideSeconds * rate));
     const auto gain = mossgate::rigplayer::glide (tailGain, 1.0f, smoothing);
-    for (int channel = 0; channel < block.count && ! gain.isConstant (1.0f); ++channel)
+    for (int channel = 0; channel < block.numChannels && ! gain.isConstant (1.0f); ++channel)
         for (int i = 0; i < block.numSamples; ++i)
             block[channel][i] /= gain.at (i, block.numSamples);
-    convolver.process (block.channels, block.count, block.numSamples, true, block.pace);
-    for (int channel = 0; channel < block.count; ++channel)
+    convolver.process (block.channels, block.numChannels, block.numSamples, true, block.pace);
+    for (int channel = 0; channel < block.numChannels; ++channel)
         applyRamp (block[channel], block.numSamples, gain);
 }
 
@@ -79,7 +79,7 @@ void CabSection::addDirect (const AudioBlock& direct, const AudioBlock& block, f
     for (int i = 0; i < block.numSamples; ++i)
     {
         directWeight = dsp::moveTowards (directWeight, targetWeight, directStep);
-        for (int channel = 0; channel < block.count; ++channel)
+        for (int channel = 0; channel < block.numChannels; ++channel)
             block[channel][i] += directWeight * (direct[channel][i] - block[channel][i]);
     }
 }

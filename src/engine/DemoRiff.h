@@ -44,7 +44,7 @@ public:
             for (int i = 0; i < block.numSamples; ++i)
             {
                 const auto index = static_cast<int> (position) % length;
-                for (int channel = 0; channel < block.count; ++channel)
+                for (int channel = 0; channel < block.numChannels; ++channel)
                     block[channel][i] = samples.getSample (std::min (channel, samples.getNumChannels() - 1), index);
 
                 position += step;

@@ -24,7 +24,7 @@ void DriveSection::process (
 
     // Called even while the pedal is out of the chain: the delay line must be full when the pedal returns.
     const auto isAudible = power.begin (block, on && isInChain, drive::Drive::latencySamples);
-    const auto channelsToPlay = isAudible ? block.count : 0;
+    const auto channelsToPlay = isAudible ? block.numChannels : 0;
     for (int channel = 0; channel < channelsToPlay; ++channel)
     {
         auto& circuit = drives[static_cast<std::size_t> (channel)];

@@ -20,7 +20,7 @@ bool EffectSwitch::begin (const AudioBlock& block, bool on, int latencySamples) 
     ramp = fader.next (on, block.numSamples, block.pace);
     const auto isDryAudible = ramp.ramping || ! ramp.isAudible();
     auto* const* const dryChannels = isDryAudible ? dry.like (block).channels : nullptr;
-    delay.process (block.channels, dryChannels, block.count, block.numSamples, latencySamples);
+    delay.process (block.channels, dryChannels, block.numChannels, block.numSamples, latencySamples);
     return ramp.isAudible();
 }
 
@@ -30,7 +30,7 @@ void EffectSwitch::end (const AudioBlock& block) noexcept
     if (ramp.ramping)
         crossfade (delayed, block, ramp);
     else if (! ramp.isAudible())
-        for (int channel = 0; channel < block.count; ++channel)
+        for (int channel = 0; channel < block.numChannels; ++channel)
             juce::FloatVectorOperations::copy (block[channel], delayed[channel], block.numSamples);
 }
 

@@ -22,9 +22,10 @@ void LimiterSection::process (const AudioBlock& block, bool on, float ceilingDb,
     }
 
     if (power.begin (block, on, latencySamples()))
-        limiter.process (block.channels, block.count, block.numSamples);
+        limiter.process (block.channels, block.numChannels, block.numSamples);
     else
-        limiter.processBypassed (block.channels, block.count, block.numSamples); // keeps it ready to be switched on
+        limiter.processBypassed (
+            block.channels, block.numChannels, block.numSamples); // keeps it ready to be switched on
     power.end (block);
 
     const auto reductionDb = on ? static_cast<float> (limiter.getGainReductionDb()) : 0.0f;

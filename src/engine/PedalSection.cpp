@@ -57,7 +57,7 @@ void PedalSection::playBass (const AudioBlock& block,
 {
     const auto& [settings, clock, meters] = context;
     const auto cutRumble = [&] (dsp::CutFilter& cut)
-    { cut.process (block.channels, block.count, block.numSamples, bassRumbleCut (context.settings)); };
+    { cut.process (block.channels, block.numChannels, block.numSamples, bassRumbleCut (context.settings)); };
 
     juce::FloatVectorOperations::copy (envelopeKey.data(), block[0], block.numSamples);
     if (static_cast<int> (lateGate.size()) == block.numSamples)
@@ -86,13 +86,13 @@ void PedalSection::runCompressor (const AudioBlock& block, const BlockContext& c
     const auto ramp = compressorFader.next (isOn, block.numSamples, block.pace);
 
     // When the second channel starts, copy the state of the first: a new compressor would have to settle.
-    if (block.count > compressorsRunning && compressorsRunning > 0)
+    if (block.numChannels > compressorsRunning && compressorsRunning > 0)
         compressors[1] = compressors[0];
-    compressorsRunning = block.count;
+    compressorsRunning = block.numChannels;
 
     const auto trimDb = context.settings.in.trimDb;
     compressors[0].setTapsWanted (meters.compressorHistoryWanted.load (std::memory_order_relaxed));
-    for (int channel = 0; channel < block.count; ++channel)
+    for (int channel = 0; channel < block.numChannels; ++channel)
     {
         auto& compressor = compressors[static_cast<std::size_t> (channel)];
         if (block.pace == dsp::Pace::jump)
@@ -114,7 +114,7 @@ void PedalSection::runOctave (const AudioBlock& block, const BlockContext& conte
     if (isScopeVisible)
         juce::FloatVectorOperations::copy (octaveInput.data(), block[0], block.numSamples);
 
-    octave.process (block.channels, block.count, block.numSamples, context.settings.octave);
+    octave.process (block.channels, block.numChannels, block.numSamples, context.settings.octave);
     meters.isOctaveTracking.store (octave.isTracking(), std::memory_order_relaxed);
 
     if (isScopeVisible)

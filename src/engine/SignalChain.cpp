@@ -147,8 +147,8 @@ void SignalChain::process (AudioBlock block, double hostBpm) noexcept
     // Process the second channel only while it is audible.
     const auto ownAmp = secondAmp.next (isStereo(), block.numSamples);
     const auto ownEffects = secondEffects.next (! isMono(), block.numSamples);
-    const auto ampBlock = block.first (ownAmp.isAudible() ? block.count : 1);
-    const auto effectBlock = block.first (ownEffects.isAudible() ? block.count : 1);
+    const auto ampBlock = block.first (ownAmp.isAudible() ? block.numChannels : 1);
+    const auto effectBlock = block.first (ownEffects.isAudible() ? block.numChannels : 1);
 
     {
         const auto timer = clock.measure (Stage::gate);
@@ -196,7 +196,7 @@ void SignalChain::jumpToSettings (int numSamples) noexcept
 void SignalChain::prepareInput (const AudioBlock& block) noexcept
 {
     // One bad sample from a driver would otherwise stay in the filters.
-    for (int channel = 0; channel < block.count; ++channel)
+    for (int channel = 0; channel < block.numChannels; ++channel)
         dsp::silenceBadSamples (block[channel], block.numSamples);
 
     selectInput (block);
@@ -208,7 +208,7 @@ void SignalChain::prepareInput (const AudioBlock& block) noexcept
 /** Puts the chosen input, or the sum of both, into the first channel. In stereo each channel keeps its own input. */
 void SignalChain::selectInput (const AudioBlock& block) noexcept
 {
-    if (block.count < 2)
+    if (block.numChannels < 2)
         return;
 
     const auto choice = isStereo() ? 0 : inputChoice.load (std::memory_order_relaxed);
@@ -242,7 +242,7 @@ void SignalChain::runGate (const AudioBlock& block) noexcept
     // 50 Hz: below the lowest string of a guitar, above the rumble.
     const dsp::CutFilter::Settings guitarCut { .highPassOn = true, .highPassHz = 50.0 };
     rumbleFilter.process (
-        block.channels, block.count, block.numSamples, product.isBass() ? bassRumbleCut (settings) : guitarCut);
+        block.channels, block.numChannels, block.numSamples, product.isBass() ? bassRumbleCut (settings) : guitarCut);
 
     if (settings.gate.decaysFast != gateDecaysFast)
     {
@@ -250,7 +250,7 @@ void SignalChain::runGate (const AudioBlock& block) noexcept
         gate.configure ({ .closeMs = gateDecaysFast ? 35.0f : 100.0f });
     }
     gate.process (block.channels,
-                  block.count,
+                  block.numChannels,
                   block.numSamples,
                   settings.stages.isEnabled (Stage::gate),
                   settings.gate.thresholdDb);
@@ -269,7 +269,7 @@ void SignalChain::applyGate (const AudioBlock& block) noexcept
     if (static_cast<int> (curve.size()) != block.numSamples)
         return;
 
-    for (int channel = 0; channel < block.count; ++channel)
+    for (int channel = 0; channel < block.numChannels; ++channel)
         juce::FloatVectorOperations::multiply (block[channel], curve.data(), block.numSamples);
 }
 
@@ -279,7 +279,7 @@ void SignalChain::playAmp (const AudioBlock& block, const BlockContext& context)
 
     const auto timer = context.clock.measure (LoadMeter::ampEq);
     if (product.isBass())
-        bassAmpCut.process (block.channels, block.count, block.numSamples, bassRumbleCut (settings));
+        bassAmpCut.process (block.channels, block.numChannels, block.numSamples, bassRumbleCut (settings));
     if (settings.gate.atEnd)
         applyGate (block);
 }
@@ -297,7 +297,7 @@ void SignalChain::playCab (AudioBlock block, const BlockContext& context) noexce
         block.pace = dsp::Pace::stay;
     cab.process (block, context);
     if (product.isBass())
-        bassOutputCut.process (block.channels, block.count, block.numSamples, bassOutputCuts (settings));
+        bassOutputCut.process (block.channels, block.numChannels, block.numSamples, bassOutputCuts (settings));
 }
 
 void SignalChain::finish (const AudioBlock& block) noexcept
@@ -307,7 +307,7 @@ void SignalChain::finish (const AudioBlock& block) noexcept
                          || shouldFadeOut.load (std::memory_order_relaxed);
     muteGain.process (block.gliding(), isMuted ? 0.0f : 1.0f);
 
-    for (int channel = 0; channel < block.count; ++channel)
+    for (int channel = 0; channel < block.numChannels; ++channel)
         dsp::silenceBadSamples (block[channel], block.numSamples);
 
     const auto peak = peakOf (block);

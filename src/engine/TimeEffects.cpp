@@ -53,13 +53,13 @@ void TimeEffects::process (const AudioBlock& block, Place here, const BlockConte
     if (product.isBass() && here == Place::beforeCab && chorusReady)
     {
         const auto timer = clock.measure (Stage::chorus);
-        chorus.process (block.channels, block.count, block.numSamples, settings.chorus);
+        chorus.process (block.channels, block.numChannels, block.numSamples, settings.chorus);
     }
     if (settings.stages.isOffered (Stage::phaser))
     {
         const auto timer = clock.measure (Stage::phaser);
         const auto run = [&]
-        { phaser.process (block.channels, block.count, block.numSamples, context.settings.phaser); };
+        { phaser.process (block.channels, block.numChannels, block.numSamples, context.settings.phaser); };
         phaserPlace.process (block, dry, settings.phaserAfterCab, here, run);
     }
     if (delayReady)
@@ -82,9 +82,9 @@ void TimeEffects::run (
     Effect& effect, dsp::EffectSlot& slot, const Settings& wanted, bool present, const AudioBlock& block) noexcept
 {
     if (product.isBass())
-        slot.process (effect, wanted, present, block.channels, block.count, block.numSamples);
+        slot.process (effect, wanted, present, block.channels, block.numChannels, block.numSamples);
     else
-        effect.process (block.channels, block.count, block.numSamples, wanted);
+        effect.process (block.channels, block.numChannels, block.numSamples, wanted);
 }
 
 void TimeEffects::runDelay (const AudioBlock& block, const BlockContext& context) noexcept
