@@ -31,7 +31,7 @@ struct StringTrack
 using StringTracks = std::array<StringTrack, mostStrings>; // in the tuning's order
 
 /** Looks for the fundamental of each string among the peaks of the spectrum, and follows its partials. `steadyHz` holds
-    steady tones that are not strings; 0: none. */
+    for each string the steady tone that an earlier pass has mistaken for it, or 0. */
 StringTracks findStrings (const SegmentSpectrum&,
                           const StringTargets&,
                           const HumModel&,

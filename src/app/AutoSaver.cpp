@@ -28,8 +28,8 @@ void AutoSaver::markDefaults (const AmpProcessor& amp)
         return;
 
     auto& holder = *juce::StandalonePluginHolder::getInstance();
-    // The holder also saves the audio settings when the program ends. Settings that are new at that time would count as
-    // a change by the player.
+    // Save the audio settings now. Otherwise the holder saves them when the program ends, and new values would then
+    // count as a change by the player.
     holder.saveAudioDeviceState();
     if (! isStateLoaded && amp.isIdle())
     {

@@ -175,13 +175,13 @@ public:
             })
             .detach();
 
-        const auto ownFile = folder.getChildFile ("standalone.settings");
-        settingsLock = std::make_unique<juce::InterProcessLock> (
-            platform::perUserLockName ("mossgate.standalone." + juce::String (ownFile.getFullPathName().hashCode64())));
-        settingsFile = std::make_unique<platform::SafePropertiesFile> (ownFile, settingsLock.get());
+        const auto settingsPath = folder.getChildFile ("standalone.settings");
+        settingsLock = std::make_unique<juce::InterProcessLock> (platform::perUserLockName (
+            "mossgate.standalone." + juce::String (settingsPath.getFullPathName().hashCode64())));
+        settingsFile = std::make_unique<platform::SafePropertiesFile> (settingsPath, settingsLock.get());
         if (const auto state = settingsFile->getValue (stateKey); state.isNotEmpty() && ! isLoadableState (state))
         {
-            platform::backUpDamagedFile (ownFile);
+            platform::backUpDamagedFile (settingsPath);
             settingsFile->removeValue (stateKey);
         }
         autoSaver.emplace (*settingsFile);
@@ -271,8 +271,8 @@ public:
 
 private:
     /** Saves the sound, the settings and the position of the window. When the player closes a window, its values
-        replace those of other instances. A log-out ends all instances in random order, so it keeps the newest values
-        of all of them. */
+        replace those of other instances. A log-out ends all instances in random order, so each of them then saves only
+        its latest changes. */
     bool save (bool isClosedByHand = ! platform::quitSignalArrived())
     {
         if (auto* holder = juce::StandalonePluginHolder::getInstance())

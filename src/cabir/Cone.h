@@ -39,8 +39,8 @@ struct ConeMotion
 {
     double hz = 0.0;
     std::array<double, coneRings> coupling {}; // fraction of the voice coil's motion that each ring still follows
-    double movingFraction = 1.0;               // the same for the whole cone
-    double decoupledLevel = 0.0; // level at which the decoupled part of the cone still moves, with a random delay
+    double movingFraction = 1.0;               // mean of `coupling` over the area of the cone
+    double decoupledLevel = 0.0; // of the motion left in the decoupled part, which has a random delay in each patch
 
     ConeMotion (const Cab&, double hz);
 };

@@ -16,8 +16,8 @@ namespace
 struct Mirrored
 {
     double at;
-    int low;
-    int high;
+    int lowReflections;
+    int highReflections;
 };
 
 std::array<Mirrored, 5> mirrored (double source, double low, double high)
@@ -89,13 +89,14 @@ std::vector<ImageSource> imageSources (const Vector& source, double facing, cons
         {
             for (const auto& z : mirrored (source.z, room.low.z, room.high.z))
             {
-                const auto alongZ = z.low + z.high;
-                const auto walls = x.low + x.high + y.high + alongZ;
-                const auto order = walls + y.low;
+                const auto zReflections = z.lowReflections + z.highReflections;
+                const auto walls = x.lowReflections + x.highReflections + y.highReflections + zReflections;
+                const auto order = walls + y.lowReflections;
                 // Cone and CabSpectrum render the direct sound and the single reflection off the floor.
-                if (order < 1 || order > 2 || (walls == 0 && y.low == 1))
+                if (order < 1 || order > 2 || (walls == 0 && y.lowReflections == 1))
                     continue;
-                images.push_back ({ { x.at, y.at, z.at }, alongZ % 2 == 1 ? -facing : facing, walls, y.low });
+                images.push_back (
+                    { { x.at, y.at, z.at }, zReflections % 2 == 1 ? -facing : facing, walls, y.lowReflections });
             }
         }
     }
@@ -132,8 +133,8 @@ Complex imageSum (const Cab& cab,
     const auto wallFactor = absorption < 0.0 ? 1.0 : std::sqrt (1.0 - std::min (absorption, 0.99));
 
     const auto waveNumber = 2.0 * pi * hz / speedOfSound;
-    const auto boxSquared = waveNumber * waveNumber * cab.baffleWidthM * cab.baffleHeightM / pi;
-    const auto levelBehind = pistonFactor (coneSize) / std::sqrt (boxSquared + 1.0);
+    const auto boxSizeSquared = waveNumber * waveNumber * cab.baffleWidthM * cab.baffleHeightM / pi;
+    const auto levelBehind = pistonFactor (coneSize) / std::sqrt (boxSizeSquared + 1.0);
     const MicResponse response (cab, hz);
 
     Complex sum;
@@ -181,13 +182,14 @@ std::vector<Complex> reverbTail (const Cab& cab, double absorption, std::size_t 
     }
 
     // Ratio of reverberant to direct energy: 16 pi r^2 / (Q R). Q is 2 for a source in a wall, R the room constant.
-    const auto direct = (apexOf (cab, cab.driverXy.front()) - mic).length();
+    const auto distance = (apexOf (cab, cab.driverXy.front()) - mic).length();
     const auto roomConstant = room.surface() * a / (1.0 - a);
     // 6.9 here and 6.91 above both stand for ln 1000. A common value would change the bytes of every rendered room.
     const auto remainingEnergy = exponentialDecay (6.9 * (fadeInStartS + fadeInEndS) / decayS);
     const auto level =
-        energy > 0.0 ? std::sqrt (cab.roomTail * 8.0 * pi * direct * direct / roomConstant * remainingEnergy / energy)
-                     : 0.0;
+        energy > 0.0
+            ? std::sqrt (cab.roomTail * 8.0 * pi * distance * distance / roomConstant * remainingEnergy / energy)
+            : 0.0;
     for (auto& value : tail)
         value *= level;
 

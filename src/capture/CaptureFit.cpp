@@ -217,10 +217,10 @@ std::optional<mossgate::rigplayer::CleanMatch> fitCapture (NamStage& stage,
     if (! phases)
         return {};
 
-    const auto recorded =
+    const auto recordedLatency =
         valueFor (alignment.absoluteLatency, modelName, valueFor (alignment.relativeLatency, modelName));
     const auto referenceRate = alignment.referenceRate > 0.0 ? alignment.referenceRate : rate;
-    const auto expected = static_cast<int> (std::max (0L, std::lround (recorded * rate / referenceRate)));
+    const auto expected = static_cast<int> (std::max (0L, std::lround (recordedLatency * rate / referenceRate)));
     const auto largestDelay =
         static_cast<int> (std::max (std::lround (0.005 * rate), std::lround (0.00125 * rate) + expected));
 

@@ -72,8 +72,8 @@ void RigModels::select (const wrenamp::device::PackEntry& entry, Loader newLoade
 
 void RigModels::clear()
 {
-    // Request the reset before removing the models: the audio thread fades out with the models that it holds when it
-    // sees the request.
+    // Request the reset before removing the models: once the audio thread has seen the request, it keeps its current
+    // models until they have faded out.
     audio.sides.requestReset();
     for (auto& stage : audio.stages)
         stage.exchange (nullptr, std::memory_order_seq_cst);
@@ -130,7 +130,7 @@ void RigModels::pruneSlots()
     };
     const auto firstUnneeded = std::stable_partition (slots.begin(), slots.end(), isNeeded);
     for (auto slot = firstUnneeded; slot != slots.end(); ++slot)
-        if (slot->used) // and perhaps still in use
+        if (slot->used) // the audio thread may still be using the stage
             oldStages.add (std::move (slot->stage));
     slots.erase (firstUnneeded, slots.end());
 }

@@ -25,16 +25,16 @@ public:
     /** Sets the controls of the new device to their defaults and publishes its filters. */
     void start();
 
-    /** Sets a tone control or the blend to the text of a value, or to a step number. Returns false when there is no
-        such control or no fitting value. */
+    /** Sets a tone control or the blend to a value, given as its text or as a step number. Returns false when there is
+        no such control or value. */
     bool apply (const std::string& name, const std::string& value);
     bool apply (const std::string& name, double step);
 
     /** Sets every tone control to its default, or to its reference if it has no default. The blend does not change. */
     void applyDefaults();
 
-    /** Call only while audio is stopped, before RigAudio::prepare(), which applies the sections at once but discards
-        the measured curves. Call `publish` afterwards to set them again. */
+    /** Call only while audio is stopped. Call it before RigAudio::prepare(), which applies the filter sections at once
+        but discards the measured curves, and call `publish` afterwards to set the curves again. */
     void prepare (double newSampleRate);
     void publish();
 

@@ -52,7 +52,7 @@ constexpr double lowestRatio = 1.5, highestRatio = 10.0;
 constexpr double glideSeconds = 0.02; // for a control to cross its whole range
 constexpr double fadeSeconds = 0.015;
 constexpr double learningGate = 0.0031622776601683794; // -50 dBFS: noise must not change the make-up gain
-constexpr std::int64_t longAgo = std::int64_t { 1 } << 40;
+constexpr std::int64_t clockAfterFadeIn = std::int64_t { 1 } << 40;
 
 const CharacterPreset& presetOf (Character character) noexcept
 {
@@ -108,12 +108,12 @@ void Compressor::startWith (double newMix) noexcept
     reset();
     mix = std::clamp (dsp::finiteOr (newMix, 0.0), 0.0, 1.0);
     if (mix > 0.0)
-        clock = longAgo;
+        clock = clockAfterFadeIn;
 }
 
 void Compressor::jumpTo (const Settings& settings, double inputDb) noexcept
 {
-    lastSettings.mix = settings.mix; // a change of the mix alone glides
+    lastSettings.mix = settings.mix; // ignore the mix in the comparison: if only the mix changes, it glides
     if (! prepared || (active && inputDb == 0.0 && settings == lastSettings))
         return; // the running state is more accurate than a replay of the last notes
 

@@ -62,7 +62,7 @@ double EnvelopeFilter::Crossfade::phaseShifterWeight() const noexcept
     return fractionOf (bandPass, blendLength);
 }
 
-double EnvelopeFilter::Crossfade::phaseShifted() const noexcept
+double EnvelopeFilter::Crossfade::phaseShiftProgress() const noexcept
 {
     return fractionOf (bandPass - blendLength, phaseShiftLength);
 }
@@ -79,7 +79,7 @@ bool EnvelopeFilter::prepare (double sampleRate)
         return false;
 
     rate = sampleRate;
-    highestLog2 = std::log2 (0.45 * rate);
+    maxCutoffLog2 = std::log2 (0.45 * rate);
     controlCoefficient = dsp::smoothingCoefficient (0.02, rate);
     cutoffCoefficient = dsp::smoothingCoefficient (0.004, rate);
     attack = static_cast<float> (dsp::decayPerSample (0.003, rate));
@@ -120,14 +120,14 @@ void EnvelopeFilter::applySettings (const Settings& newSettings) noexcept
     release = static_cast<float> (dsp::decayPerSample (releaseMs * 0.001, rate));
 }
 
-void EnvelopeFilter::start (bool atOnce) noexcept
+void EnvelopeFilter::start (bool skipFadeIn) noexcept
 {
     idle = false;
     envelope = 0.0f;
     states = {};
     controls = targets;
-    crossfade.jumpTo (atOnce, settings.bandPass);
-    if (! atOnce)
+    crossfade.jumpTo (skipFadeIn, settings.bandPass);
+    if (! skipFadeIn)
         controls.mix = 0.0;
 
     cutoff = sweepTarget();
@@ -153,14 +153,14 @@ void EnvelopeFilter::tuneCrossover() noexcept
 void EnvelopeFilter::tunePhaseShifter() noexcept
 {
     // The all-pass moves from the highest frequency down to the crossover, fast at first.
-    const auto progress = (1.0 - std::exp (-4.0 * crossfade.phaseShifted())) / (1.0 - std::exp (-4.0));
-    const auto log2Hz = highestLog2 + progress * (controls.keep - highestLog2);
+    const auto progress = (1.0 - std::exp (-4.0 * crossfade.phaseShiftProgress())) / (1.0 - std::exp (-4.0));
+    const auto log2Hz = maxCutoffLog2 + progress * (controls.keep - maxCutoffLog2);
     phaseShifter = dsp::SvfCoefficients::allPass (warped (dsp::fastPow2 (log2Hz)), std::numbers::sqrt2);
 }
 
 void EnvelopeFilter::tuneCutoff() noexcept
 {
-    cutoffHz = dsp::fastPow2 (std::min (cutoff, highestLog2));
+    cutoffHz = dsp::fastPow2 (std::min (cutoff, maxCutoffLog2));
     const auto g = warped (cutoffHz);
     lowPass = dsp::SvfCoefficients::lowPass (g, 1.0 / controls.resonance);
     bandPass = dsp::SvfCoefficients::bandPass (g, 1.0 / controls.resonance);

@@ -66,8 +66,8 @@ private:
     struct Crossfade
     {
         int lowPassLength = 1, blendLength = 1, phaseShiftLength = 1; // samples
-        int lowPass = 0;                                              // up to lowPassLength
-        int bandPass = 0;                                             // up to end()
+        int lowPass = 0;  // position in the fade of the low-pass path, 0 to lowPassLength
+        int bandPass = 0; // position in the fade of the band-pass path, 0 to end()
 
         [[nodiscard]] int end() const noexcept { return phaseShiftLength + 2 * blendLength; }
         [[nodiscard]] bool isBlending() const noexcept
@@ -80,7 +80,7 @@ private:
         // Each from 0 to 1
         [[nodiscard]] double lowPassWeight() const noexcept;
         [[nodiscard]] double phaseShifterWeight() const noexcept;
-        [[nodiscard]] double phaseShifted() const noexcept;
+        [[nodiscard]] double phaseShiftProgress() const noexcept;
         [[nodiscard]] double bandPassWeight() const noexcept;
     };
 
@@ -91,7 +91,7 @@ private:
     };
 
     void applySettings (const Settings& newSettings) noexcept;
-    void start (bool atOnce) noexcept;
+    void start (bool skipFadeIn) noexcept;
     void advance (float keyLevel) noexcept;
     void glideControls() noexcept;
     [[nodiscard]] double sweepTarget() const noexcept;
@@ -103,7 +103,7 @@ private:
 
     double rate = 0.0; // 0: not prepared
     Settings settings;
-    double highestLog2 = 14.0;
+    double maxCutoffLog2 = 14.0;
     double controlCoefficient = 1.0, cutoffCoefficient = 1.0; // smoothing coefficients
     double releaseMs = 120.0;
     float attack = 0.0f, release = 0.0f;
@@ -113,7 +113,8 @@ private:
     Controls targets, controls;
     Crossfade crossfade;
     float envelope = 0.0f;
-    double cutoff = 7.2, cutoffHz = 150.0;
+    double cutoff = 7.2; // logarithm to base 2, like the frequencies in Controls
+    double cutoffHz = 150.0;
     double makeup = 1.0; // compensates for the gain of the resonance
 
     dsp::SvfCoefficients split, lowPass, bandPass, phaseShifter, lows, highs;

@@ -90,7 +90,7 @@ void Reverb::jumpTo (const Settings& newSettings, float gain) noexcept
     if (! started || gain == 1.0f)
         return;
 
-    inputGain *= mixGain; // the input still contains the tail of a cabinet in front
+    inputGain *= mixGain; // avoids a step: the tail of a cabinet in front still enters the reverb
     tank.scale (gain);
     for (auto& state : states)
     {
@@ -136,7 +136,7 @@ void Reverb::applySettings (const Settings& newSettings) noexcept
     room.size = std::clamp (room.size + 0.25f * std::log2 (decay), 0.05f, 0.98f);
     tank.setRoom (room);
 
-    // Until the longest loop has fallen by 60 dB
+    // Rounds through the longest loop until its signal has fallen by 60 dB
     const auto rounds = std::log (0.001) / std::log (Tank::feedbackOf (room)) + 1.0;
     tailSeconds.store (static_cast<float> (preDelayMs * 0.001 + rounds * Tank::longestLoopSeconds),
                        std::memory_order_relaxed);

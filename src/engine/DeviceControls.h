@@ -17,11 +17,11 @@ public:
     /** Call 30 times a second. Passes changed parameters on to the device and loads the captures that it now needs. */
     void applyParameters (juce::ThreadPool& capturePool);
 
-    /** Call after another state has become the live one. Its selectors are then applied together, not as if the player
-        had turned one of them. */
+    /** Call after another state has become the live one. The next applyParameters() then passes on all selectors, and
+        none of them counts as turned by the player. */
     void reapplySelectors() { applied.selectors.fill (-1); }
 
-    /** Call once the state's device plays. If no capture has the chosen combination of options, moves the selectors to
+    /** Call after applyParameters(). If no capture has the chosen combination of options, moves the selectors to
         the options of the capture that plays. The correction becomes part of the last edit. */
     void correctSelectors (Workspace&);
 

@@ -43,11 +43,11 @@ AudioData findAudioData (juce::InputStream& file)
     const auto isAiff = audio.isAiff();
     const auto isLarge = audio.kind() == "RF64"; // more than 4 GB: the real lengths are in a "ds64" chunk
     const auto size = file.getTotalLength();
-    // Read all chunks that begin within the size in the header, even if they end beyond it: after an interrupted
-    // recording that size is too small.
+    // After an interrupted recording, the size in the header is too small. So it limits only where a chunk may begin,
+    // not where it may end.
     const auto end = isLarge ? size : std::min (size, 8 + audio.intAt (audio.header + 4));
 
-    juce::int64 largeLength = 0;
+    juce::int64 ds64DataLength = 0;
     juce::int64 position = headerSize;
     for (int i = 0; i < maxChunks && position < end && (audio.format.isEmpty() || audio.samples.isEmpty()); ++i)
     {
@@ -61,7 +61,7 @@ AudioData findAudioData (juce::InputStream& file)
         if (name == "ds64" && isLarge)
         {
             file.skipNextBytes (8);
-            largeLength = juce::jlimit<juce::int64> (0, size, file.readInt64());
+            ds64DataLength = juce::jlimit<juce::int64> (0, size, file.readInt64());
         }
         else if (name == (isAiff ? "COMM" : "fmt ") && audio.format.isEmpty())
         {
@@ -69,8 +69,8 @@ AudioData findAudioData (juce::InputStream& file)
         }
         else if (name == (isAiff ? "SSND" : "data"))
         {
-            if (largeLength > 0)
-                length = largeLength;
+            if (ds64DataLength > 0)
+                length = ds64DataLength;
             // In an AIFF file two 4-byte numbers come first. The first is the gap between them and the samples.
             file.read (chunk, 4);
             const auto gap = isAiff ? 8 + audio.intAt (chunk) : 0;

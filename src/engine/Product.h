@@ -11,7 +11,7 @@ namespace wrenamp
 class AmpProcessor;
 enum class Stage;
 
-/** Extends the processor for an edition that needs more than parameters of its own. Called on the message thread. */
+/** Code that an edition adds to the processor, besides its parameters. Called on the message thread. */
 class EditionExtension
 {
 public:
@@ -42,7 +42,7 @@ struct Product
     bool tunerHasSwitch = false;                // false: the tuner always runs, whatever tuner_on says
     Kind kind = Kind::guitar;
 
-    std::vector<Stage> extraStages {}; // the stages with Editions::some that this edition has
+    std::vector<Stage> extraStages {}; // this edition's stages among those marked Editions::some in chainStages
 
     bool fullBandBlend = false; // the amplifier blend ignores its crossover frequency
     double lowestPitchHz = 40.0;

@@ -249,7 +249,7 @@ juce::Font AboutPanel::titleFont (float height) const
 
 void AboutPanel::resized()
 {
-    hoverLine = { 14, getHeight() - 24, getWidth() - 28, 18 };
+    hoverTextBounds = { 14, getHeight() - 24, getWidth() - 28, 18 };
     closeButton.setBounds (getWidth() - 34, 8, 26, 26);
 
     auto area = getLocalBounds().reduced (14, 0).withTrimmedTop (12).withTrimmedBottom (48);
@@ -363,7 +363,7 @@ void AboutPanel::paint (juce::Graphics& g)
         g.drawText (tr ("copied"), tableBox.reduced (10, 4), juce::Justification::bottomRight);
     }
     g.setColour (config.text.withAlpha (0.62f));
-    g.drawText (hoverText, hoverLine, juce::Justification::centredLeft, true);
+    g.drawText (hoverText, hoverTextBounds, juce::Justification::centredLeft, true);
 }
 
 void AboutPanel::paintFallbackBrand (juce::Graphics& g) const
@@ -411,7 +411,7 @@ void AboutPanel::paintDonation (juce::Graphics& g) const
 
 // Mouse and timer
 
-juce::String AboutPanel::addressOf (const juce::Component* component) const
+juce::String AboutPanel::linkOf (const juce::Component* component) const
 {
     if (component == brandMark.get() && brandMark != nullptr)
         return brandMark->getLink();
@@ -423,14 +423,14 @@ juce::String AboutPanel::addressOf (const juce::Component* component) const
 
 void AboutPanel::mouseEnter (const juce::MouseEvent& event)
 {
-    hoverText = addressOf (event.eventComponent);
-    repaint (hoverLine);
+    hoverText = linkOf (event.eventComponent);
+    repaint (hoverTextBounds);
 }
 
 void AboutPanel::mouseExit (const juce::MouseEvent&)
 {
     hoverText = {};
-    repaint (hoverLine);
+    repaint (hoverTextBounds);
 }
 
 void AboutPanel::mouseDown (const juce::MouseEvent& event)

@@ -89,7 +89,7 @@ private:
 
     void copyBuildStamp();
     void tick();
-    juce::String addressOf (const juce::Component*) const;
+    juce::String linkOf (const juce::Component*) const;
     juce::Font titleFont (float height) const;
     void layOutBrand (juce::Rectangle<int> band);
     void paintFallbackBrand (juce::Graphics&) const;
@@ -115,7 +115,7 @@ private:
 
     int noticeHeight = 0;
     bool inOverlay = false;
-    juce::Rectangle<int> tableBox, donationBand, hoverLine;
+    juce::Rectangle<int> tableBox, donationBand, hoverTextBounds;
     juce::Rectangle<float> donationIcon;
     juce::String hoverText;
     int copiedTicks = 0;

@@ -10,12 +10,12 @@ namespace mossgate::appkit
 namespace
 {
 
-juce::String releasesPageOf (const UpdateChecker::Config& checks)
+juce::String releasesPageOf (const UpdateChecker::Config& config)
 {
-    if (checks.serviceProduct.isNotEmpty())
-        return checks.downloadPage.isNotEmpty() ? checks.downloadPage : checks.serviceBase;
-    return "https://" + juce::String (wrenamp::services::codeHostPages) + "/" + checks.repository
-           + (checks.tagPrefix.isNotEmpty() ? "/releases" : "/releases/latest");
+    if (config.serviceProduct.isNotEmpty())
+        return config.downloadPage.isNotEmpty() ? config.downloadPage : config.serviceBase;
+    return "https://" + juce::String (wrenamp::services::codeHostPages) + "/" + config.repository
+           + (config.tagPrefix.isNotEmpty() ? "/releases" : "/releases/latest");
 }
 
 } // namespace
@@ -26,13 +26,13 @@ AboutUpdates::AboutUpdates (UpdateChecker& updates, bool runsRelease, juce::Colo
       releasesPage (releasesPageOf (updates.getConfig())),
       downloadLink (tr ("Download"), juce::URL(), download, about::plainFont().boldened())
 {
-    const auto& checks = checker.getConfig();
-    const auto asksMakers = checks.serviceProduct.isNotEmpty();
+    const auto& config = checker.getConfig();
+    const auto usesMakerSite = config.serviceProduct.isNotEmpty();
     const auto withSite = [this] (const char* text) { return fill (tr (text), { { "site", checker.releaseHost() } }); };
-    const auto details = withSite (asksMakers ? "The request goes to {site}, the maker's site, which sees your IP "
-                                                "address and this product's name and version. Nothing else is sent, "
-                                                "and the versions are compared here on your machine."
-                                              : codeHostCheckDetails);
+    const auto details = withSite (usesMakerSite ? "The request goes to {site}, the maker's site, which sees your IP "
+                                                   "address and this product's name and version. Nothing else is sent, "
+                                                   "and the versions are compared here on your machine."
+                                                 : codeHostCheckDetails);
 
     checkButton.setButtonText (tr ("Check for updates"));
     checkButton.onClick = [this] { runCheck(); };
@@ -41,24 +41,24 @@ AboutUpdates::AboutUpdates (UpdateChecker& updates, bool runsRelease, juce::Colo
 
     about::addText (*this,
                     noteLabel,
-                    withSite (asksMakers ? "Asks {site} for the latest release."
-                                         : "Asks GitHub for the latest release. Nothing is sent to us."),
+                    withSite (usesMakerSite ? "Asks {site} for the latest release."
+                                            : "Asks GitHub for the latest release. Nothing is sent to us."),
                     about::faintGrey);
     noteLabel.setInterceptsMouseClicks (true, false);
     noteLabel.setTooltip (details);
 
     about::addText (*this, statusLabel, {}, about::grey);
     addChildComponent (downloadLink);
-    if (auto* const store = checks.store ? checks.store() : nullptr; store != nullptr && checker.newerReleaseKnown())
-        showRelease (store->getValue (checks.lastSeenKey), releasesPage);
+    if (auto* const store = config.store ? config.store() : nullptr; store != nullptr && checker.newerReleaseKnown())
+        showRelease (store->getValue (config.lastSeenKey), releasesPage);
 }
 
 void AboutUpdates::setUpSwitch (const juce::String& details, juce::Colour tick)
 {
-    const auto& checks = checker.getConfig();
-    auto* const store = checks.store ? checks.store() : nullptr;
+    const auto& config = checker.getConfig();
+    auto* const store = config.store ? config.store() : nullptr;
     autoCheck.setButtonText (tr ("Automatically, once a day"));
-    autoCheck.setToggleState (store != nullptr && store->getIntValue (checks.autoCheckKey, 1) != 0,
+    autoCheck.setToggleState (store != nullptr && store->getIntValue (config.autoCheckKey, 1) != 0,
                               juce::dontSendNotification);
     autoCheck.setColour (juce::ToggleButton::textColourId, about::grey);
     autoCheck.setColour (juce::ToggleButton::tickColourId, tick);

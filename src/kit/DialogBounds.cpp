@@ -30,7 +30,8 @@ struct BoundsKeeper final : juce::ComponentListener
         if (dialog.getWidth() > 1 && (isInCorner (bounds) || ! isInCorner (dialog.getBounds())))
             return;
 
-        // Asynchronously: while JUCE 8 handles bounds that the desktop has set, it sends no others to the desktop.
+        // Set the bounds later: while JUCE 8 handles bounds that the desktop has set, it sends no new bounds to the
+        // desktop.
         juce::MessageManager::callAsync (
             wrenamp::whileAlive (dialog, [&dialog, bounds] { dialog.setBounds (bounds); }));
     }

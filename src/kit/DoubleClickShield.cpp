@@ -67,7 +67,7 @@ void DoubleClickShield::protectMenu (juce::Component& menu)
 void DoubleClickShield::mouseEnter (const juce::MouseEvent& event)
 {
     if (event.eventComponent == this)
-        startTimer (juce::MouseEvent::getDoubleClickTimeout()); // another page has just appeared
+        startTimer (juce::MouseEvent::getDoubleClickTimeout()); // a new page has appeared; the timer ends the blocking
     else if (isVisible())
         moveTo (findContent (*event.eventComponent));
 }
@@ -91,7 +91,7 @@ void DoubleClickShield::stopBlocking()
     setVisible (false);
 }
 
-/** Does nothing if the window lies beside the pressed position. */
+/** Does nothing if the pressed position is outside the window. */
 void DoubleClickShield::moveTo (juce::Component& window)
 {
     if (! window.getScreenBounds().contains (pressedArea.getCentre()))

@@ -30,9 +30,9 @@ juce::String shortenedInMiddle (const juce::String& text, const juce::Font& font
 void sendMissedMouseExits (juce::Component* component)
 {
     const auto pointer = juce::Desktop::getInstance().getMainMouseSource();
-    const auto* const pointed = pointer.getComponentUnderMouse();
+    const auto* const underMouse = pointer.getComponentUnderMouse();
     const auto now = juce::Time::getCurrentTime();
-    for (; component != nullptr && component != pointed && ! component->isParentOf (pointed);
+    for (; component != nullptr && component != underMouse && ! component->isParentOf (underMouse);
          component = component->getParentComponent())
     {
         const auto position = component->getLocalPoint (nullptr, pointer.getScreenPosition());
@@ -70,11 +70,11 @@ std::function<void (int)> actionCallback (std::vector<std::function<void()>> act
 
 void showPopupMenu (juce::PopupMenu menu, const juce::PopupMenu::Options& options, std::function<void (int)> callback)
 {
-    const juce::Component::SafePointer pointed (
+    const juce::Component::SafePointer underMouse (
         juce::Desktop::getInstance().getMainMouseSource().getComponentUnderMouse());
-    callback = [pointed, chosen = std::move (callback)] (int result)
+    callback = [underMouse, chosen = std::move (callback)] (int result)
     {
-        sendMissedMouseExits (pointed);
+        sendMissedMouseExits (underMouse);
         tell (chosen, result);
     };
 
@@ -92,7 +92,7 @@ void showPopupMenu (juce::PopupMenu menu, const juce::PopupMenu::Options& option
     auto callLater = [callback = std::move (callback)] (int result)
     { juce::MessageManager::callAsync ([callback, result] { tell (callback, result); }); };
 
-    // A single column scrolls if it is too long. Several columns would scroll together, out of order.
+    // Use a single column: JUCE scrolls several columns together, and the visible items would not be consecutive.
     menu.showMenuAsync (options.withMaximumNumColumns (1), std::move (callLater));
 }
 

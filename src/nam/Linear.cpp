@@ -13,8 +13,9 @@ namespace
 
 constexpr int max_direct_taps = 256;
 
-/** Returns the length of the FFT partitions. Longer ones need fewer products of spectra, but more taps run directly. */
-int partition_for (int receptive_field)
+/** Returns the length of the FFT partitions. Longer partitions need fewer multiplications of spectra, but leave more
+    taps to the direct convolution. */
+int partition_length_for (int receptive_field)
 {
     if (receptive_field < 2049)
         return 256;
@@ -45,7 +46,7 @@ Linear::Linear (int in_channels,
     _weight.insert (_weight.end(), weights.begin(), weights.begin() + receptive_field);
 
     if (chooses_fft (implementation, receptive_field))
-        _direct_taps = std::min (partition_for (receptive_field), receptive_field);
+        _direct_taps = std::min (partition_length_for (receptive_field), receptive_field);
 }
 
 void Linear::_configure_fft_state()
@@ -74,7 +75,7 @@ void Linear::process (float** input, float** output, int num_frames)
             continue;
         }
 
-        // A stride of -1 delays each row by one more sample, as the taps need it.
+        // With a stride of -1, row k is the input delayed by k samples: the input of tap k.
         const auto index = static_cast<std::size_t> (channel);
         const kernels::Rows delayed { _input_buffers[index].data() + _input_buffer_offset, -1, _direct_taps };
         _kernels.multiply ({ .weights = _weight.data(),

@@ -14,7 +14,7 @@ void LayerArrayParams::Validate() const
     if (kernel_sizes.empty())
         throw std::invalid_argument ("LayerArrayParams: kernel_sizes must not be empty");
 
-    // Gates and FiLM use up to four times as many rows, which must not overflow an int.
+    // Gating and FiLM multiply these sizes by up to 4, and the results must not overflow an int.
     constexpr int max_rows = 1 << 24;
     if (std::max ({ channels, bottleneck, condition_size, head1x1.out_channels }) > max_rows)
         throw std::invalid_argument ("The model is too large");

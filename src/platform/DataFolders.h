@@ -2,7 +2,8 @@
 
 #include <juce_core/juce_core.h>
 
-/** The folders of an edition, which is identified by its code name: the user's files and the installed content. */
+/** The folders of an edition: for the user's files and for the installed content. `productCode` is the edition's code
+    name. */
 namespace wrenamp::platform
 {
 
@@ -24,8 +25,8 @@ void useFactoryFolder (const juce::File&);
 /** Returns the folder with the installed content. If there is none, the returned folder does not exist. */
 juce::File factoryFolder (const juce::String& productCode);
 
-/** Reads the edition's set list: the installed files that it may use, as paths relative to the Factory folder. Empty
-    when there is no list. */
+/** Reads the edition's set list, which names the installed files that the edition may use. Returns their paths relative
+    to the Factory folder, or an empty array when there is no set list. */
 juce::StringArray loadFactorySet (const juce::File& factoryFolder, const juce::String& productCode);
 
 /** Returns the path of an impulse response relative to the Factory folder. Set lists contain the same path. */

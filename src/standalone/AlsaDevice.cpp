@@ -16,8 +16,8 @@ namespace
 
 using Clock = std::chrono::steady_clock;
 
-// The message thread waits this long. Together with the wait in AlsaDevices::createDevice(), the window does not
-// respond for up to half a second.
+// How long the message thread waits for a device to open or close. Together with the wait in
+// AlsaDevices::createDevice(), the window does not respond for up to half a second.
 constexpr int openTimeoutMs = 150;
 constexpr int closeTimeoutMs = 100;
 
@@ -95,10 +95,10 @@ private:
 
     juce::String open (AlsaStream* stream, const juce::AudioBuffer<float>& buffer, const Endpoint& endpoint) const
     {
-        const auto refusal = stream == nullptr
-                                 ? juce::String()
-                                 : stream->open (rate, buffer.getNumChannels(), blockSize, description.blocksAhead);
-        return refusal.isEmpty() ? refusal : describeProblem (endpoint.name, refusal);
+        const auto error = stream == nullptr
+                               ? juce::String()
+                               : stream->open (rate, buffer.getNumChannels(), blockSize, description.blocksAhead);
+        return error.isEmpty() ? error : describeProblem (endpoint.name, error);
     }
 
     void play()

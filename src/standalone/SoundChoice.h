@@ -21,8 +21,8 @@ struct FoundChoice
     SoundChoice choice;   // with the current names of the devices
 };
 
-/** Finds the chosen devices among those that are connected. Never returns other devices: their microphone could be in
-    front of their loudspeakers and cause feedback. */
+/** Finds the chosen devices among those that are connected. Never replaces a missing device by a different one, because
+    a microphone near the loudspeakers would cause feedback. */
 FoundChoice findChoice (SoundChoice, const juce::StringArray& outputs, const juce::StringArray& inputs);
 
 /** Returns an error message that begins with the device's name, without the details that ALSA adds to it. */

@@ -8,8 +8,8 @@ namespace wrenamp
 namespace
 {
 
-constexpr auto usualKey = "usualInputs";      // one name per line
-constexpr auto standInKey = "standInIsMuted"; // set while this class mutes an input that is not a usual one
+constexpr auto usualKey = "usualInputs";        // one name per line
+constexpr auto autoMutedKey = "standInIsMuted"; // set while this class mutes an input that is not a usual one
 
 } // namespace
 
@@ -22,7 +22,7 @@ void UsualInputs::update (const InputWatch::Inputs& inputs)
 {
     const auto isUnmuted = ! static_cast<bool> (isMuted.getValue());
     if (isUnmuted)
-        settings.removeValue (standInKey); // the player has unmuted the input
+        settings.removeValue (autoMutedKey); // the player has unmuted the input
     if (inputs.current.isEmpty())
         return;
 
@@ -31,7 +31,7 @@ void UsualInputs::update (const InputWatch::Inputs& inputs)
     if (std::exchange (isAtStart, false) && isUnmuted && ! usual.isEmpty()
         && std::none_of (usual.begin(), usual.end(), isConnected))
     {
-        settings.setValue (standInKey, true);
+        settings.setValue (autoMutedKey, true);
         mute (true);
     }
     else if (isUnmuted)
@@ -41,7 +41,7 @@ void UsualInputs::update (const InputWatch::Inputs& inputs)
         usual.add (inputs.current);
         settings.setValue (usualKey, usual.joinIntoString ("\n"));
     }
-    else if (settings.getBoolValue (standInKey) && usual.contains (inputs.current))
+    else if (settings.getBoolValue (autoMutedKey) && usual.contains (inputs.current))
         mute (false);
 }
 

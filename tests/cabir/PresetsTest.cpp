@@ -40,7 +40,7 @@ Styles stylesOf (const Designs& designs)
 
 } // namespace
 
-TEST (CabSketchCatalogue, FindsTheCatalogueAndBackOfEachCabinet)
+TEST (CabSketchCatalogue, FindsTheCatalogueAndTypeOfBackForEachCabinet)
 {
     const auto& bass = wrenamp::cabSketchCatalogue();
     const auto& guitar = builtinShapes();

@@ -57,19 +57,19 @@ TEST (CaptureFit, MeasuresDelayPolarityAndAllpassOfACapture)
     {
         const char* name;
         std::vector<float> taps;
-        int recorded;
+        int recordedLatency;
         bool recordedInverted;
         int delay;
         bool inverted;
         double cornerHz;
     };
-    for (const auto& [name, taps, recorded, recordedInverted, delay, inverted, cornerHz] :
+    for (const auto& [name, taps, recordedLatency, recordedInverted, delay, inverted, cornerHz] :
          { Case { "later than recorded", delayed (37), 10, false, 37, false, 0.0 },
            Case { "inverted", delayed (20, -0.3f), 20, false, 20, true, 0.0 },
            Case { "recorded as inverted, but not inverted", delayed (20), 20, true, 20, false, 0.0 },
            Case { "phase shifted by a coupling stage", allpass (90.0), 0, false, 0, false, 90.0 } })
     {
-        const auto match = fit (taps, recorded, recordedInverted);
+        const auto match = fit (taps, recordedLatency, recordedInverted);
         ASSERT_TRUE (match) << name;
         EXPECT_EQ (match->delaySamples, delay) << name;
         EXPECT_EQ (match->inverted, inverted) << name;

@@ -72,8 +72,8 @@ TEST (Reverb, FirstReflectionFollowsTypeAndPreDelay)
         Settings settings;
         int left, right;
     };
-    // The right channel has longer delay lines. Below the full width it also contains the left channel, whose first
-    // reflection comes earlier.
+    // The delay lines of the right channel are longer. A room has a reduced stereo width: its right output also
+    // contains some of the left channel, whose first reflection comes earlier.
     const Row rows[] = {
         { { .type = plate }, 1214, 1239 },
         { { .type = room }, 1214, 1214 },
@@ -93,7 +93,7 @@ TEST (Reverb, KnobChangesDoNotClick)
     const auto sound = test::sine (110.0, 1.0, 24000, rate);
     auto tail = player.tailOf ({ sound, sound }, { .type = hall, .mix = 100.0f })[0];
     tail.erase (tail.begin(), tail.begin() + 12000); // skip the click at the start of the note
-    const auto calm = dsp::steepestStep (tail);
+    const auto steepestBefore = dsp::steepestStep (tail);
     for (const auto& turned : { Settings { .type = hall, .mix = 10.0f },
                                 Settings { .type = hall, .mix = 100.0f },
                                 Settings { .type = hall, .mix = 100.0f, .preDelayMs = 100.0f },
@@ -103,7 +103,7 @@ TEST (Reverb, KnobChangesDoNotClick)
         const auto next = player.tailOf ({ sound, sound }, turned)[0];
         tail.insert (tail.end(), next.begin(), next.end());
     }
-    EXPECT_LT (dsp::steepestStep (tail), 2.0f * calm);
+    EXPECT_LT (dsp::steepestStep (tail), 2.0f * steepestBefore);
 }
 
 TEST (Reverb, ReportsItsTailLength)
@@ -160,7 +160,7 @@ TEST (Reverb, KeepsItsTailWhenSwitchedOff)
     EXPECT_LT (end, 0.5 * start);
 }
 
-TEST (Reverb, TailKeepsItsSettingsAfterAJumpToOff)
+TEST (Reverb, TailKeepsItsSettingsWhenTheNextPresetSwitchesTheReverbOff)
 {
     Player expected, player;
     const auto tone = test::sine (440.0, 0.5, 24000);

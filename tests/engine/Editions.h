@@ -4,7 +4,7 @@
 #include "engine/GuitarEdition.h"
 #include "engine/ParameterIds.h"
 
-/** Editions with the stages that the program's own one lacks. */
+/** Editions for tests. They have stages that the program's own edition lacks. */
 namespace wrenamp::editions
 {
 

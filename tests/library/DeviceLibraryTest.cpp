@@ -95,7 +95,7 @@ TEST_F (DeviceLibraryTest, SkipsBrokenFiles)
 
 TEST_F (DeviceLibraryTest, ReadsTheMetadataOfSingleCaptures)
 {
-    const auto describe = [this] (const juce::File& file)
+    const auto describeAndDelete = [this] (const juce::File& file)
     {
         const auto packs = scan();
         const auto text = packs.isEmpty() ? juce::String ("none")
@@ -115,11 +115,11 @@ TEST_F (DeviceLibraryTest, ReadsTheMetadataOfSingleCaptures)
     };
     for (const auto& [metadata, expected] : cases)
     {
-        EXPECT_EQ (describe (makeFile (folder, "x.nam", nam (metadata))), expected);
+        EXPECT_EQ (describeAndDelete (makeFile (folder, "x.nam", nam (metadata))), expected);
         const auto compact = makeFile (folder, "x.vodo");
         const auto bytes = vodo ("{" + juce::String (metadata) + "}");
         compact.replaceWithData (bytes.getData(), bytes.getSize());
-        EXPECT_EQ (describe (compact), expected);
+        EXPECT_EQ (describeAndDelete (compact), expected);
     }
 }
 
@@ -149,8 +149,7 @@ TEST_F (DeviceLibraryTest, LoadsItsMetadataCache)
 
     writeCapture ("Second", 2021);
     EXPECT_EQ (names(), "Second");
-    // This file has the size and the time of the first one. Only the saved cache still contains the metadata of that
-    // file.
+    // The file has the size and time of its first version again, whose metadata is only in the saved cache.
     writeCapture ("Second", 2020);
 
     const auto loadCache = [this] (const std::string& bytes)

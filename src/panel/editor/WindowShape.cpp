@@ -90,10 +90,10 @@ WindowShape::Size WindowShape::sizeOf (const WindowLayout& layout) const
              juce::roundToInt (static_cast<float> (height) * layout.scale) };
 }
 
-bool WindowShape::fills (const WindowLayout& other) const
+bool WindowShape::fills (const WindowLayout& layout) const
 {
-    return other.contentWidth >= contentWidth && other.contentWidth <= widestContent()
-           && std::abs (sizeOf (other).y - other.window.y) <= 1;
+    return layout.contentWidth >= contentWidth && layout.contentWidth <= widestContent()
+           && std::abs (sizeOf (layout).y - layout.window.y) <= 1;
 }
 
 WindowShape::Size WindowShape::sizeForArea (Size area) const

@@ -46,7 +46,7 @@ struct WindowShape
     Size sizeOf (const WindowLayout&) const;
 
     /** Returns whether this content fills a window that was laid out for another one. */
-    bool fills (const WindowLayout& other) const;
+    bool fills (const WindowLayout& layout) const;
 
     /** Returns the largest size that fits, title bar included, into a screen area. */
     Size sizeForArea (Size area) const;

@@ -22,7 +22,7 @@ struct ScopeSource
     double sampleRate() const;
 };
 
-/** The base of the scope's views. The areas that its functions get exclude the scope's margin. */
+/** The base of the scope's views. The rectangles that are passed to its functions exclude the margin. */
 class ScopeView
 {
 public:

@@ -51,8 +51,8 @@ TEST_F (IrWaveViewTest, TrimSnapsToRoundTimes)
     EXPECT_NEAR (trimmedMs(), 75.0, 0.001);
     window.lift();
 
-    // After the drag the view zooms until the trim point is in its middle. Twice 75 ms is more than the response, so
-    // the view ends at the whole response.
+    // After the drag, the view zooms so that the trim point is in its middle. It would have to show 150 ms, but the
+    // response has only 120 ms, so it shows the whole response and its middle is at 60 ms.
     EXPECT_TRUE (wrenamp::dispatchMessagesUntil (
         [this]
         {
@@ -79,7 +79,7 @@ TEST_F (IrWaveViewTest, DragChangesCutoffAndSlope)
     EXPECT_EQ (openDrags, 1);
     window.dragTo (view, { x, 80.0f });
     window.dragTo (view, { x, 103.0f });
-    EXPECT_EQ (steps, std::vector<int> ({ 2 })) << "the remaining 4 pixels count towards the next step";
+    EXPECT_EQ (steps, std::vector<int> ({ 2 })) << "83 pixels are less than three steps of 28 pixels";
     window.dragTo (view, { x, 105.0f });
     EXPECT_EQ (steps, std::vector<int> ({ 2, 1 }));
     window.lift();
@@ -92,7 +92,7 @@ TEST_F (IrWaveViewTest, DragChangesCutoffAndSlope)
     EXPECT_TRUE (wrenamp::test::savePicture (wrenamp::test::pictureOf (view, 2.0f), "response with cuts"));
 }
 
-TEST_F (IrWaveViewTest, SwitchingACutOffEndsItsDrag)
+TEST_F (IrWaveViewTest, DisablingACutFilterEndsItsDrag)
 {
     load (100.0);
     trim.on = false;
