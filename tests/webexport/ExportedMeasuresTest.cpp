@@ -84,13 +84,19 @@ TEST_F (ExportedMeasures, FitTheLevelColumn)
             expectColour (bar.getBottom() - position * bar.getHeight(), well.overlaidWith (colourOf (stop["colour"])));
 
     column.showLevel (floorDb, floorDb);
+    // Without the message loop, no real tick of the timer can come between these.
+    const auto tick = [] (int count)
+    {
+        for (; count > 0; --count)
+            ShowingTimer::tickAll();
+    };
     const int ticks = measures["holdTicks"];
     column.showLevel (0.0f, 0.0f);
-    runTicks (1);
+    tick (1);
     EXPECT_FLOAT_EQ (column.getShownDb(), -static_cast<float> (measures["releaseDbPerTick"]));
-    runTicks (ticks - 1);
+    tick (ticks - 1);
     EXPECT_EQ (column.getPeakDb(), 0.0f);
-    runTicks (1);
+    tick (1);
     EXPECT_FLOAT_EQ (column.getPeakDb(), -static_cast<float> (measures["holdReleaseDbPerTick"]));
 }
 
