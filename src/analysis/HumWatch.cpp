@@ -110,7 +110,7 @@ int HumWatch::humOf (float pitchHz) const noexcept
 
 int HumWatch::update (float levelDb, float pitchHz, std::uint32_t nowMs) noexcept
 {
-    constexpr std::uint32_t longestGapMs = 1500; // after a longer gap, the history starts anew
+    constexpr std::uint32_t longestGapMs = 1500; // a longer gap clears the history
     const Moment latest { nowMs, levelDb, pitchHz };
 
     if (count > 0 && nowMs - recent (0).atMs > longestGapMs)
@@ -247,7 +247,7 @@ bool HumWatch::isDecayingNote (float levelDb) const noexcept
     return true;
 }
 
-/** Updates the level of known hum, or forgets it when the input has been quieter for a while. */
+/** Updates the level of known hum, or clears it when the input has been quieter for a while. */
 void HumWatch::updateKnownHum (const Moment& latest, int humHz) noexcept
 {
     constexpr float humRangeDb = 1.0f; // maximum range of the level while hum is measured

@@ -23,7 +23,7 @@ public:
         AfterCaptures
     };
 
-    /** Message thread. An invalid specification means no filter. */
+    /** Message thread. Invalid settings mean no filter. */
     void configure (const FilterSpec& highPass, const FilterSpec& lowPass);
 
     /** Call only while `process` is not running. */

@@ -35,7 +35,7 @@ public:
     /** Hook that applies the parameters to the chain at once. */
     std::function<void()> applyParameters;
 
-    /** Replaces the list of devices. A device whose files have not changed goes on playing. */
+    /** Replaces the list of devices. A device whose files have not changed keeps playing. */
     void rescanDevices (juce::Array<device::DeviceLibrary::Pack> devices);
 
     /** Call after another state has become the live one. Selects the device that the state names, and sets the
