@@ -41,9 +41,13 @@ DoubleClickShield::~DoubleClickShield()
 
 void DoubleClickShield::mouseDown (const juce::MouseEvent& event)
 {
-    // Menus choose an item when the mouse button is released, so keep blocking for a while.
     if (event.eventComponent == this)
-        return startTimer (juce::MouseEvent::getDoubleClickTimeout());
+    {
+        // A dialog or menu has not been read yet while the user keeps pressing. Elsewhere, steady presses may be meant.
+        if (getCurrentlyModalComponent() != nullptr)
+            startTimer (juce::MouseEvent::getDoubleClickTimeout());
+        return;
+    }
 
     // A press beside an open menu or dialog has only closed it, and belongs to no page.
     const auto isBlocked = event.eventComponent->isCurrentlyBlockedByAnotherModalComponent();

@@ -41,10 +41,12 @@ TEST (DoubleClickShield, BlocksTheSecondPressAfterAWindowHasOpenedOrClosed)
     auto button = std::make_unique<Control> (*dialog);
     dialog->click (*button, nearby);
     EXPECT_EQ (button->presses, 0);
-    EXPECT_TRUE (dispatchMessagesUntil ([&] { return dialog->getComponentAt (pressed) == button.get(); }))
-        << "the shield disappears";
-    dialog->click (*button, pressed);
-    EXPECT_EQ (button->presses, 1);
+    const auto isPressed = [&]
+    {
+        dialog->click (*button, pressed);
+        return button->presses == 1;
+    };
+    EXPECT_TRUE (dispatchMessagesUntil (isPressed)) << "the shield disappears, even under steady presses";
 
     button.reset();
     dialog.reset();
