@@ -8,6 +8,7 @@
 #include "kit/BrandLogo.h"
 #include "kit/DialogBounds.h"
 #include "kit/FileDialog.h"
+#include "kit/HeldKeys.h"
 #include "kit/ShowingTimer.h"
 #include "kit/WhileAlive.h"
 #include "library/DeviceLibrary.h"
@@ -143,7 +144,13 @@ private:
     void paintOverChildren (juce::Graphics&) override { wasPainted = true; }
 
     AutoSaver& autoSaver;
-    ShowingTimer eventTimer { *this, 30, [] { platform::handlePendingX11Events(); } };
+    ShowingTimer eventTimer { *this,
+                              30,
+                              []
+                              {
+                                  platform::handlePendingX11Events();
+                                  clearReleasedModifierKeys();
+                              } };
 };
 
 class StandaloneApp final : public juce::JUCEApplication, private juce::Timer

@@ -1,5 +1,7 @@
 #include "kit/HeldKeys.h"
 
+#include "platform/WindowSystem.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -87,6 +89,13 @@ void updateModifierKeys()
         if (juce::KeyPress::isKeyCurrentlyDown (specialKeyCode (keysym)))
             held = held.withFlags (modifier);
     Modifiers::currentModifiers = held;
+}
+
+void clearReleasedModifierKeys()
+{
+    auto& modifiers = juce::ModifierKeys::currentModifiers;
+    if (modifiers.isAnyModifierKeyDown() && ! platform::isAnyModifierActive())
+        modifiers = modifiers.withOnlyMouseButtons();
 }
 
 } // namespace wrenamp

@@ -15,4 +15,8 @@ void ignoreHeldKeys (juce::Component& buttonOrDialog);
     JUCE would add Alt to every key. */
 void updateModifierKeys();
 
+/** Clears JUCE's modifier keys if none is active. Call regularly while a window is open: after a shortcut such as
+    Alt+Tab, the release of Alt may be hidden even though the focus has not changed. */
+void clearReleasedModifierKeys();
+
 } // namespace wrenamp

@@ -55,6 +55,20 @@ bool isMaximised ([[maybe_unused]] const juce::Component& window)
     return false;
 }
 
+bool isAnyModifierActive()
+{
+#if JUCE_LINUX
+    if (auto* const display = juce::XWindowSystem::getInstance()->getDisplay())
+    {
+        constexpr unsigned int capsLock = LockMask, numLock = Mod2Mask;
+        XkbStateRec keyboard = {};
+        if (XkbGetState (display, XkbUseCoreKbd, &keyboard) == Success)
+            return (keyboard.mods & ~(capsLock | numLock)) != 0;
+    }
+#endif
+    return true;
+}
+
 void hideReleasesOfHeldKeys()
 {
 #if JUCE_LINUX
