@@ -29,6 +29,7 @@ struct JackLibrary
     decltype (::jack_##function)* const function = find<decltype (::jack_##function)> ("jack_" #function)
     WREN_JACK (set_error_function);
     WREN_JACK (set_info_function);
+    WREN_JACK (get_version_string);
 
     WREN_JACK (client_open);
     WREN_JACK (get_client_name);

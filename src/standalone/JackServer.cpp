@@ -150,6 +150,18 @@ std::future<void> JackServer::stop()
 void JackServer::openClient()
 {
     const auto& jack = JackLibrary::get();
+    // PipeWire reports its end only to active clients. An inactive client notices it when it cannot create a port. Do
+    // not try this at each search: while an interface is missing, the port would appear in other programs every second.
+    const auto now = std::chrono::steady_clock::now();
+    if (client != nullptr && ! isStarted.load (std::memory_order_relaxed) && now >= nextPortTest
+        && textOfJack (jack.get_version_string()).contains ("PipeWire"))
+    {
+        nextPortTest = now + std::chrono::seconds (10);
+        if (auto* port = jack.port_register (client, "test", JACK_DEFAULT_AUDIO_TYPE, JackPortIsInput, 0))
+            jack.port_unregister (client, port);
+        else
+            hasServerEnded.store (true, std::memory_order_relaxed);
+    }
     if (client != nullptr && hasServerEnded.load (std::memory_order_relaxed))
     {
         isStarted.store (false, std::memory_order_relaxed);
@@ -162,6 +174,7 @@ void JackServer::openClient()
         return;
 
     hasServerEnded.store (false, std::memory_order_relaxed);
+    nextPortTest = {};
     client = jack.client_open ("WrenAmp", JackNoStartServer, nullptr);
     if (client == nullptr)
         return;

@@ -5,6 +5,7 @@
 #include <jack/types.h>
 
 #include <atomic>
+#include <chrono>
 #include <future>
 #include <map>
 #include <memory>
@@ -110,6 +111,7 @@ private:
 
     // Used by the jobs only.
     jack_client_t* client = nullptr;
+    std::chrono::steady_clock::time_point nextPortTest; // see openClient()
     std::shared_ptr<JackServer> keepAlive; // set while the client exists, because the library calls this object
 
     // Changed only while the client is inactive.

@@ -26,6 +26,7 @@ struct _jack_client
     bool hasConnectCallback = false;
     void* self = nullptr;
     bool isActive = false;
+    bool isConnected = false; // to the server that is running
 };
 
 namespace
@@ -81,7 +82,9 @@ void run (const std::vector<std::string>& sources, const std::vector<std::string
 void end()
 {
     isRunning = false;
-    onlyClient.leave (onlyClient.self);
+    onlyClient.isConnected = false;
+    if (onlyClient.isActive) // PipeWire does not tell other clients
+        onlyClient.leave (onlyClient.self);
     ports.clear();
 }
 
@@ -146,9 +149,15 @@ extern "C"
 {
     void jack_set_error_function (void (*) (const char*)) {}
     void jack_set_info_function (void (*) (const char*)) {}
+    const char* jack_get_version_string()
+    {
+        return "3.0.0.0 (using PipeWire 1.4.2)";
+    }
 
     jack_client_t* jack_client_open (const char*, jack_options_t, jack_status_t*, ...)
     {
+        onlyClient.isActive = false;
+        onlyClient.isConnected = isRunning;
         return isRunning ? &onlyClient : nullptr;
     }
     char* jack_get_client_name (jack_client_t*)
@@ -210,13 +219,13 @@ extern "C"
         return 0;
     }
 
-    const char** jack_get_ports (jack_client_t*, const char*, const char*, unsigned long direction)
+    const char** jack_get_ports (jack_client_t* client, const char*, const char*, unsigned long direction)
     {
         waitForServer();
         auto** const names = new const char*[ports.size() + 1]();
         auto** next = names;
         for (const auto& port : ports)
-            if (port.direction == direction)
+            if (client->isConnected && port.direction == direction)
                 *next++ = port.name.c_str();
         return names;
     }
@@ -237,8 +246,10 @@ extern "C"
     }
 
     jack_port_t*
-    jack_port_register (jack_client_t*, const char* name, const char*, unsigned long direction, unsigned long)
+    jack_port_register (jack_client_t* client, const char* name, const char*, unsigned long direction, unsigned long)
     {
+        if (! client->isConnected)
+            return nullptr;
         return &ports.emplace_back (std::string ("WrenAmp:") + name, direction);
     }
     int jack_port_unregister (jack_client_t*, jack_port_t* port)

@@ -11,7 +11,7 @@ namespace fakejack
     to play to. */
 void run (const std::vector<std::string>& sources, const std::vector<std::string>& speakers = {});
 
-/** Ends the server and notifies the program. */
+/** Ends the server. Like PipeWire, notifies the program only while the program's own client is active. */
 void end();
 
 /** Removes a client with its ports and connections. Like the real server, notifies the program only while the program's

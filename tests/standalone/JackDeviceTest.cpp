@@ -53,6 +53,18 @@ protected:
     const std::shared_ptr<JackServer> server = std::make_shared<JackServer>();
 };
 
+TEST_F (JackDeviceTest, FindsInterfacesAfterTheServerWasRestartedWhileNothingPlayed)
+{
+    for (const auto* port : { "old:1", "new:1" })
+    {
+        fakejack::run ({ port });
+        const auto inputs = server->readServerInfo().get().inputs;
+        ASSERT_EQ (inputs.size(), 1u) << port;
+        EXPECT_EQ (inputs.front().ports, juce::StringArray (port));
+        fakejack::end();
+    }
+}
+
 TEST_F (JackDeviceTest, DeliversNoInputBeforeItsPortsExist)
 {
     fakejack::run ({ "small:1", "large:1", "large:2", "large:3" });
