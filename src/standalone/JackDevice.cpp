@@ -1,5 +1,6 @@
 #include "standalone/JackDevice.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace wrenamp
@@ -36,6 +37,11 @@ std::vector<bool> connectionsOf (const juce::StringArray& portNames)
     for (const auto& portName : portNames)
         connected.push_back (portName.isNotEmpty());
     return connected;
+}
+
+bool isEmpty (const JackServer::PortNames& ports)
+{
+    return (ports.inputs.joinIntoString ({}) + ports.outputs.joinIntoString ({})).isEmpty();
 }
 
 juce::BigInteger channelsOf (const std::vector<bool>& connected)
@@ -83,6 +89,7 @@ juce::String JackDevice::open (const juce::BigInteger& inputs, const juce::BigIn
                                       portNamesFor (description.output, outputs) };
     setup.inputs = connectionsOf (portNames.inputs);
     setup.outputs = connectionsOf (portNames.outputs);
+    connections = portNames;
     opening = server->play (std::move (portNames));
     isDeviceOpen = true;
     if (opening.wait_for (jackTimeout) != std::future_status::ready)
@@ -150,8 +157,11 @@ void JackDevice::timerCallback()
     if (callback == nullptr || ! server->isPlaying())
         return;
     auto latest = withLostConnections (current);
-    if (latest == current)
+    if (isEmpty (findLostPorts (current)))
+    {
         removedPorts = removedAtChange;
+        connections = current.connections;
+    }
     if (latest == setup)
         return;
 
@@ -162,38 +172,54 @@ void JackDevice::timerCallback()
     description.onChange();
 }
 
-/** Adds the connections that were lost because a client has left the server. If other connections exist instead,
-    the player has made them. */
+/** Returns the ports that ours were connected to when their client left the server. The other names are empty, also
+    all inputs or all outputs if the player has connected another port in their place since. */
+JackServer::PortNames JackDevice::findLostPorts (const JackServer::Setup& current) const
+{
+    const auto find = [this] (const JackServer::Client& otherClient, const auto& before, const auto& connected)
+    {
+        const auto isNew = [&] (const juce::String& port) { return ! before.contains (port); };
+        const auto isReplaced = std::any_of (connected.begin(), connected.end(), isNew);
+        const auto mayBeLost = ! isReplaced && server->wereRemoved (otherClient.ports, removedPorts);
+        auto ports = otherClient.ports;
+        for (auto& port : ports)
+            if (! mayBeLost || isNew (port) || connected.contains (port))
+                port.clear();
+        return ports;
+    };
+    return { find (description.input, connections.inputs, current.connections.inputs),
+             find (description.output, connections.outputs, current.connections.outputs) };
+}
+
+/** Adds the connections that were lost because a client has left the server. */
 JackServer::Setup JackDevice::withLostConnections (JackServer::Setup current) const
 {
-    const auto addLost = [this] (const JackServer::Client& otherClient, const auto& before, auto& connected)
+    const auto lost = findLostPorts (current);
+    const auto add = [] (const juce::StringArray& ports, std::vector<bool>& connected)
     {
-        if (channelsOf (connected).isZero() && server->wereRemoved (otherClient.ports, removedPorts))
-            connected = before;
+        for (std::size_t i = 0; i < connected.size(); ++i)
+            connected[i] = connected[i] || ports[static_cast<int> (i)].isNotEmpty();
     };
-    addLost (description.input, setup.inputs, current.inputs);
-    addLost (description.output, setup.outputs, current.outputs);
+    add (lost.inputs, current.inputs);
+    add (lost.outputs, current.outputs);
     return current;
 }
 
 juce::String JackDevice::restoreConnections()
 {
-    const auto current = server->setup();
-    const auto before = withLostConnections (current);
-    if (isOpening() || before == current)
+    auto lost = findLostPorts (server->setup());
+    if (isOpening() || isEmpty (lost))
     {
         attemptsWithOtherPorts = 0;
         return {};
     }
 
-    const auto lostPorts = [] (const JackServer::Client& otherClient, const auto& connected, const auto& stillConnected)
-    { return portNamesFor (otherClient, channelsOf (connected) ^ channelsOf (stillConnected)); };
+    const auto missing = lost.inputs.joinIntoString ({}).isEmpty() ? description.output.name : description.input.name;
     if (const auto hasOtherPorts = reconnecting.take (0ms))
         attemptsWithOtherPorts = *hasOtherPorts ? attemptsWithOtherPorts + 1 : 0;
     if (! reconnecting.isPending())
-        reconnecting.adopt (server->reconnect ({ lostPorts (description.input, before.inputs, current.inputs),
-                                                 lostPorts (description.output, before.outputs, current.outputs) }));
-    return before.inputs == current.inputs ? description.output.name : description.input.name;
+        reconnecting.adopt (server->reconnect (std::move (lost)));
+    return missing;
 }
 
 juce::BigInteger JackDevice::getActiveOutputChannels() const

@@ -65,6 +65,7 @@ public:
 private:
     void changeListenerCallback (juce::ChangeBroadcaster*) override;
     void timerCallback() override;
+    JackServer::PortNames findLostPorts (const JackServer::Setup& current) const;
     JackServer::Setup withLostConnections (JackServer::Setup) const;
 
     const std::shared_ptr<JackServer> server;
@@ -72,6 +73,7 @@ private:
     // therefore stored at each change on the server, before the connections are checked.
     int removedAtChange = 0;                     // at the last change
     int removedPorts = description.removedPorts; // at the last change after which all connections existed
+    JackServer::PortNames connections;           // at that change
     std::future<JackServer::StartResult> opening;
     AsyncCall<bool> reconnecting;
     int attemptsWithOtherPorts = 0; // in a row; the first may only mean that the client has not created all ports yet

@@ -273,6 +273,7 @@ JackServer::StartResult JackServer::begin (const PortNames& portNames)
         return { "JACK cannot start the program's client", {} };
 
     auto newSetup = connectPorts (portNames);
+    newSetup.connections = findConnections();
     measureLatency();
     {
         const std::scoped_lock lock (portsLock, setupLock);
@@ -299,7 +300,8 @@ JackServer::Setup JackServer::connectPorts (const PortNames& portNames)
     Setup newSetup { static_cast<double> (jack.get_sample_rate (client)),
                      static_cast<int> (jack.get_buffer_size (client)),
                      std::vector<bool> (inputs.size()),
-                     std::vector<bool> (outputs.size()) };
+                     std::vector<bool> (outputs.size()),
+                     {} };
     for (std::size_t i = 0; i < inputs.size(); ++i)
         if (const auto& portName = portNames.inputs[static_cast<int> (i)]; portName.isNotEmpty())
             newSetup.inputs[i] = connect (portName, portName.toRawUTF8(), jack.port_name (inputs[i]));
@@ -325,6 +327,25 @@ void JackServer::end()
             jack.port_unregister (client, port);
 }
 
+/** Returns the ports of other clients that ours are connected to. */
+JackServer::PortNames JackServer::findConnections() const
+{
+    const auto& jack = JackLibrary::get();
+    const auto find = [&] (const std::vector<jack_port_t*>& ports)
+    {
+        juce::StringArray names;
+        for (const auto* port : ports)
+        {
+            const std::unique_ptr<const char*, decltype (jack.free)> others (jack.port_get_connections (port),
+                                                                             jack.free);
+            for (const auto* other = others.get(); other != nullptr && *other != nullptr; ++other)
+                names.add (textOfJack (*other));
+        }
+        return names;
+    };
+    return { find (inputs), find (outputs) };
+}
+
 /** Called on a thread of the library when the block size or the connections may have changed. */
 void JackServer::noticeChange()
 {
@@ -343,7 +364,8 @@ void JackServer::noticeChange()
     Setup newSetup { static_cast<double> (jack.get_sample_rate (client)),
                      static_cast<int> (jack.get_buffer_size (client)),
                      connectionsOf (inputs),
-                     connectionsOf (outputs) };
+                     connectionsOf (outputs),
+                     findConnections() };
     measureLatency();
     {
         const std::scoped_lock innerLock (setupLock);

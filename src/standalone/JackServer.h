@@ -38,20 +38,26 @@ public:
         int removedPorts = 0; // result of countRemovedPorts() before the search
     };
 
+    /** Ports of other clients for our inputs and outputs. */
+    struct PortNames
+    {
+        juce::StringArray inputs, outputs;
+    };
+
     /** The server's settings, and which of our ports are connected. */
     struct Setup
     {
         double rate = 0.0;
         int blockSize = 0;
         std::vector<bool> inputs, outputs; // true if the port is connected
+        PortNames connections;             // all ports that ours are connected to
 
-        bool operator== (const Setup&) const = default;
-    };
-
-    /** The port of another client to connect each of our ports to. If the name is empty, ours stays unconnected. */
-    struct PortNames
-    {
-        juce::StringArray inputs, outputs;
+        /** Returns true if both are the same for the callback, which does not need to know the connections. */
+        bool operator== (const Setup& other) const
+        {
+            return rate == other.rate && blockSize == other.blockSize && inputs == other.inputs
+                   && outputs == other.outputs;
+        }
     };
 
     JackServer();
@@ -65,6 +71,7 @@ public:
         Setup setup;          // with the connections that were made at the start
     };
 
+    /** Creates a port of ours for each of these names and connects it. If the name is empty, it stays unconnected. */
     std::future<StartResult> play (PortNames);
     /** Restores the connections of a device that is playing. No-op while any of the requested ports is missing. Returns
         true if the other clients are there, but without some of these ports. */
@@ -102,6 +109,7 @@ private:
     StartResult begin (const PortNames&);
     Setup connectPorts (const PortNames&);
     void end();
+    PortNames findConnections() const;
     void noticeChange();
     void measureLatency();
     void noteRemoval (const juce::String& port);

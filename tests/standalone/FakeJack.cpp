@@ -13,7 +13,6 @@ struct _jack_port
 {
     std::string name;
     unsigned long direction;
-    std::atomic<_jack_port*> connected { nullptr }; // the port of the latest connection
     std::vector<float> samples = std::vector<float> (4096);
 };
 
@@ -38,6 +37,8 @@ bool isRunning = false;
 bool hangs = false;
 _jack_client onlyClient;
 std::deque<_jack_port> ports; // a deque, which keeps pointers to its elements valid
+std::mutex connectionsLock;
+std::vector<std::pair<const _jack_port*, const _jack_port*>> connections;
 
 _jack_port* findPort (std::string_view name)
 {
@@ -46,10 +47,28 @@ _jack_port* findPort (std::string_view name)
     return found == ports.end() ? nullptr : &*found;
 }
 
-void removeConnection (_jack_port& port)
+void removeConnections (const _jack_port& port)
 {
-    if (auto* other = port.connected.exchange (nullptr))
-        other->connected = nullptr;
+    const std::scoped_lock lock (connectionsLock);
+    std::erase_if (connections, [&] (const auto& pair) { return pair.first == &port || pair.second == &port; });
+}
+
+std::vector<const char*> connectionsOf (const _jack_port& port)
+{
+    const std::scoped_lock lock (connectionsLock);
+    std::vector<const char*> names;
+    for (const auto& [source, destination] : connections)
+        if (source == &port || destination == &port)
+            names.push_back ((source == &port ? destination : source)->name.c_str());
+    return names;
+}
+
+/** Returns a list as the library does: it ends with a null pointer, and the caller frees it with jack_free(). */
+const char** copyOf (const std::vector<const char*>& names)
+{
+    auto** const copy = new const char*[names.size() + 1]();
+    std::copy (names.begin(), names.end(), copy);
+    return copy;
 }
 
 /** Like PipeWire, tells only clients that also have a callback for single connections. */
@@ -86,6 +105,7 @@ void end()
     if (onlyClient.isActive) // PipeWire does not tell other clients
         onlyClient.leave (onlyClient.self);
     ports.clear();
+    connections.clear();
 }
 
 void leave (const char* client)
@@ -93,7 +113,7 @@ void leave (const char* client)
     for (std::size_t i = 0; i < ports.size(); ++i)
         if (ports[i].direction != 0 && ports[i].name.starts_with (std::string (client) + ":"))
         {
-            removeConnection (ports[i]);
+            removeConnections (ports[i]);
             ports[i].direction = 0;
             if (onlyClient.isActive)
                 onlyClient.noticePort (static_cast<jack_port_id_t> (i), 0, onlyClient.self);
@@ -109,14 +129,16 @@ void connect (const char* source, const char* destination)
 
 void disconnect (const char* port)
 {
-    removeConnection (*findPort (port));
+    removeConnections (*findPort (port));
     reportConnections();
 }
 
-std::string connectedPort (const char* port)
+std::string connectedPorts (const char* port)
 {
-    const auto* other = findPort (port)->connected.load();
-    return other == nullptr ? "" : other->name;
+    std::string names;
+    for (const auto* name : connectionsOf (*findPort (port)))
+        names.append (names.empty() ? "" : " ").append (name);
+    return names;
 }
 
 void play (unsigned int numSamples)
@@ -222,12 +244,11 @@ extern "C"
     const char** jack_get_ports (jack_client_t* client, const char*, const char*, unsigned long direction)
     {
         waitForServer();
-        auto** const names = new const char*[ports.size() + 1]();
-        auto** next = names;
+        std::vector<const char*> names;
         for (const auto& port : ports)
             if (client->isConnected && port.direction == direction)
-                *next++ = port.name.c_str();
-        return names;
+                names.push_back (port.name.c_str());
+        return copyOf (names);
     }
     void jack_free (void* names)
     {
@@ -239,8 +260,10 @@ extern "C"
         auto* const to = findPort (destination);
         if (from == nullptr || to == nullptr)
             return -1;
-        from->connected = to;
-        to->connected = from;
+        {
+            const std::scoped_lock lock (connectionsLock);
+            connections.emplace_back (from, to);
+        }
         reportConnections();
         return 0;
     }
@@ -254,7 +277,7 @@ extern "C"
     }
     int jack_port_unregister (jack_client_t*, jack_port_t* port)
     {
-        removeConnection (*port);
+        removeConnections (*port);
         port->direction = 0;
         return 0;
     }
@@ -272,7 +295,11 @@ extern "C"
     }
     int jack_port_connected (const jack_port_t* port)
     {
-        return port->connected != nullptr ? 1 : 0;
+        return static_cast<int> (connectionsOf (*port).size());
+    }
+    const char** jack_port_get_connections (const jack_port_t* port)
+    {
+        return copyOf (connectionsOf (*port));
     }
     void* jack_port_get_buffer (jack_port_t* port, jack_nframes_t)
     {

@@ -22,8 +22,8 @@ void leave (const char* client);
 void connect (const char* source, const char* destination);
 void disconnect (const char* port);
 
-/** Returns the name of the port that this one was connected to last, or an empty string if that connection is gone. */
-std::string connectedPort (const char* port);
+/** Returns the names of the ports that this one is connected to, separated by spaces. */
+std::string connectedPorts (const char* port);
 
 /** Plays one block. */
 void play (unsigned int numSamples);

@@ -134,10 +134,10 @@ TEST_F (JackDeviceTest, RestoresLostConnectionsButNotRemovedOnes)
 TEST_F (JackDeviceTest, ReturningInterfaceKeepsConnectionsThatThePlayerHasChangedMeanwhile)
 {
     using namespace std::string_literals;
-    fakejack::run ({ "solo:1", "mic:1" }, { "solo:2", "desk:1" });
+    fakejack::run ({ "solo:1", "mic:1" }, { "solo:2", "desk:1", "recorder:1" });
     ASSERT_EQ (server->readServerInfo().get().rate, 48000.0);
 
-    /** Plays from "solo" to the given speakers. Returns what the program is connected to when "solo" is back. */
+    /** Plays from "solo" to a recorder and the given speakers. Returns our connections when "solo" is back. */
     const auto connectionsAfter = [&] (const JackServer::Client& speakers, const std::function<void()>& change)
     {
         Listener listener;
@@ -146,6 +146,8 @@ TEST_F (JackDeviceTest, ReturningInterfaceKeepsConnectionsThatThePlayerHasChange
         EXPECT_EQ (device.open (1, 1, 0.0, 0), juce::String());
         device.start (&listener);
         EXPECT_TRUE (dispatchMessagesUntil ([&] { return ! device.isOpening(); }));
+        fakejack::connect ("WrenAmp:out_1", "recorder:1");
+        waitForDevice();
 
         fakejack::leave ("solo");
         change();
@@ -153,13 +155,13 @@ TEST_F (JackDeviceTest, ReturningInterfaceKeepsConnectionsThatThePlayerHasChange
         fakejack::run ({ "solo:1" }, { "solo:2" });
         EXPECT_EQ (device.restoreConnections(), juce::String ("solo"));
         EXPECT_TRUE (dispatchMessagesUntil ([&] { return device.restoreConnections().isEmpty(); }));
-        return std::pair { fakejack::connectedPort ("WrenAmp:in_1"), fakejack::connectedPort ("WrenAmp:out_1") };
+        return std::pair { fakejack::connectedPorts ("WrenAmp:in_1"), fakejack::connectedPorts ("WrenAmp:out_1") };
     };
 
     EXPECT_EQ (connectionsAfter ({ "desk", { "desk:1" } }, [] { fakejack::disconnect ("WrenAmp:out_1"); }),
                std::pair ("solo:1"s, ""s));
     EXPECT_EQ (connectionsAfter ({ "solo", { "solo:2" } }, [] { fakejack::connect ("mic:1", "WrenAmp:in_1"); }),
-               std::pair ("mic:1"s, "solo:2"s));
+               std::pair ("mic:1"s, "recorder:1 solo:2"s));
 }
 
 /** Processes the sound in the output buffer itself, as the amplifier does. */
