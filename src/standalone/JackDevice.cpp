@@ -44,6 +44,17 @@ bool isEmpty (const JackServer::PortNames& ports)
     return (ports.inputs.joinIntoString ({}) + ports.outputs.joinIntoString ({})).isEmpty();
 }
 
+bool containsAll (const JackServer::PortNames& ports, const JackServer::PortNames& others)
+{
+    const auto contains = [] (const juce::StringArray& names, const juce::StringArray& otherNames)
+    {
+        return std::all_of (otherNames.begin(),
+                            otherNames.end(),
+                            [&] (const auto& name) { return name.isEmpty() || names.contains (name); });
+    };
+    return contains (ports.inputs, others.inputs) && contains (ports.outputs, others.outputs);
+}
+
 juce::BigInteger channelsOf (const std::vector<bool>& connected)
 {
     juce::BigInteger channels;
@@ -144,6 +155,7 @@ void JackDevice::stop()
 void JackDevice::changeListenerCallback (juce::ChangeBroadcaster*)
 {
     removedAtChange = server->countRemovedPorts();
+    hasWaitedForRemoval = false;
     startTimer (100);
 }
 
@@ -157,7 +169,13 @@ void JackDevice::timerCallback()
     if (callback == nullptr || ! server->isPlaying())
         return;
     auto latest = withLostConnections (current);
-    if (isEmpty (findLostPorts (current)))
+    if (! hasWaitedForRemoval && ! containsAll (current.connections, connections))
+    {
+        // On a busy machine, the server reports long after the loss of a connection that the other port was removed.
+        hasWaitedForRemoval = true;
+        startTimer (500);
+    }
+    else if (isEmpty (findLostPorts (current)))
     {
         removedPorts = removedAtChange;
         connections = current.connections;

@@ -74,6 +74,7 @@ private:
     int removedAtChange = 0;                     // at the last change
     int removedPorts = description.removedPorts; // at the last change after which all connections existed
     JackServer::PortNames connections;           // at that change
+    bool hasWaitedForRemoval = false;            // since the last change
     std::future<JackServer::StartResult> opening;
     AsyncCall<bool> reconnecting;
     int attemptsWithOtherPorts = 0; // in a row; the first may only mean that the client has not created all ports yet

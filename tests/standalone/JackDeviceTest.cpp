@@ -113,6 +113,8 @@ TEST_F (JackDeviceTest, RestoresLostConnectionsButNotRemovedOnes)
         ASSERT_TRUE (dispatchMessagesUntil ([&] { return ! device.isOpening(); }));
         if (isOpen)
         {
+            fakejack::disconnect ("WrenAmp:in_1"); // a busy server reports the removal of the port much later
+            waitForDevice();
             EXPECT_EQ (device.restoreConnections(), juce::String());
             fakejack::leave ("solo");
             waitForDevice();
