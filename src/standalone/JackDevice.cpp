@@ -44,15 +44,20 @@ bool isEmpty (const JackServer::PortNames& ports)
     return (ports.inputs.joinIntoString ({}) + ports.outputs.joinIntoString ({})).isEmpty();
 }
 
-bool containsAll (const JackServer::PortNames& ports, const JackServer::PortNames& others)
+juce::StringArray join (const std::vector<juce::StringArray>& lists)
 {
-    const auto contains = [] (const juce::StringArray& names, const juce::StringArray& otherNames)
-    {
-        return std::all_of (otherNames.begin(),
-                            otherNames.end(),
-                            [&] (const auto& name) { return name.isEmpty() || names.contains (name); });
-    };
-    return contains (ports.inputs, others.inputs) && contains (ports.outputs, others.outputs);
+    juce::StringArray joined;
+    for (const auto& list : lists)
+        joined.addArray (list);
+    joined.removeEmptyStrings();
+    return joined;
+}
+
+bool containsAll (const std::vector<juce::StringArray>& lists, const std::vector<juce::StringArray>& others)
+{
+    const auto names = join (lists);
+    const auto otherNames = join (others);
+    return std::all_of (otherNames.begin(), otherNames.end(), [&] (const auto& name) { return names.contains (name); });
 }
 
 juce::BigInteger channelsOf (const std::vector<bool>& connected)
@@ -100,7 +105,8 @@ juce::String JackDevice::open (const juce::BigInteger& inputs, const juce::BigIn
                                       portNamesFor (description.output, outputs) };
     setup.inputs = connectionsOf (portNames.inputs);
     setup.outputs = connectionsOf (portNames.outputs);
-    connections = portNames;
+    connections = { { portNames.inputs.begin(), portNames.inputs.end() },
+                    { portNames.outputs.begin(), portNames.outputs.end() } };
     opening = server->play (std::move (portNames));
     isDeviceOpen = true;
     if (opening.wait_for (jackTimeout) != std::future_status::ready)
@@ -169,7 +175,9 @@ void JackDevice::timerCallback()
     if (callback == nullptr || ! server->isPlaying())
         return;
     auto latest = withLostConnections (current);
-    if (! hasWaitedForRemoval && ! containsAll (current.connections, connections))
+    if (! hasWaitedForRemoval
+        && ! (containsAll (current.connections.inputs, connections.inputs)
+              && containsAll (current.connections.outputs, connections.outputs)))
     {
         // On a busy machine, the server reports long after the loss of a connection that the other port was removed.
         hasWaitedForRemoval = true;
@@ -190,20 +198,22 @@ void JackDevice::timerCallback()
     description.onChange();
 }
 
-/** Returns the ports that ours were connected to when their client left the server. The other names are empty, also
-    all inputs or all outputs if the player has connected another port in their place since. */
+/** Returns for each of our ports one that it was connected to when the other client left the server. The other names
+    are empty, also all inputs or all outputs if the player has connected another port in their place since. */
 JackServer::PortNames JackDevice::findLostPorts (const JackServer::Setup& current) const
 {
-    const auto find = [this] (const JackServer::Client& otherClient, const auto& before, const auto& connected)
+    const auto find = [this] (const JackServer::Client& otherClient, const auto& before, const auto& now)
     {
-        const auto isNew = [&] (const juce::String& port) { return ! before.contains (port); };
-        const auto isReplaced = std::any_of (connected.begin(), connected.end(), isNew);
-        const auto mayBeLost = ! isReplaced && server->wereRemoved (otherClient.ports, removedPorts);
-        auto ports = otherClient.ports;
-        for (auto& port : ports)
-            if (! mayBeLost || isNew (port) || connected.contains (port))
-                port.clear();
-        return ports;
+        const auto mayBeLost = containsAll (before, now) && server->wereRemoved (otherClient.ports, removedPorts);
+        const auto isLost = [&, connected = join (now)] (const juce::String& port)
+        { return mayBeLost && otherClient.ports.contains (port) && ! connected.contains (port); };
+        juce::StringArray lost;
+        for (const auto& ports : before)
+        {
+            const auto* const port = std::find_if (ports.begin(), ports.end(), isLost);
+            lost.add (port == ports.end() ? juce::String() : *port);
+        }
+        return lost;
     };
     return { find (description.input, connections.inputs, current.connections.inputs),
              find (description.output, connections.outputs, current.connections.outputs) };

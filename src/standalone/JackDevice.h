@@ -73,7 +73,7 @@ private:
     // therefore stored at each change on the server, before the connections are checked.
     int removedAtChange = 0;                     // at the last change
     int removedPorts = description.removedPorts; // at the last change after which all connections existed
-    JackServer::PortNames connections;           // at that change
+    JackServer::Connections connections;         // at that change
     bool hasWaitedForRemoval = false;            // since the last change
     std::future<JackServer::StartResult> opening;
     AsyncCall<bool> reconnecting;

@@ -327,21 +327,21 @@ void JackServer::end()
             jack.port_unregister (client, port);
 }
 
-/** Returns the ports of other clients that ours are connected to. */
-JackServer::PortNames JackServer::findConnections() const
+JackServer::Connections JackServer::findConnections() const
 {
     const auto& jack = JackLibrary::get();
     const auto find = [&] (const std::vector<jack_port_t*>& ports)
     {
-        juce::StringArray names;
+        std::vector<juce::StringArray> connected;
         for (const auto* port : ports)
         {
+            auto& names = connected.emplace_back();
             const std::unique_ptr<const char*, decltype (jack.free)> others (jack.port_get_connections (port),
                                                                              jack.free);
             for (const auto* other = others.get(); other != nullptr && *other != nullptr; ++other)
                 names.add (textOfJack (*other));
         }
-        return names;
+        return connected;
     };
     return { find (inputs), find (outputs) };
 }

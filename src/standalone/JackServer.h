@@ -44,13 +44,19 @@ public:
         juce::StringArray inputs, outputs;
     };
 
+    /** For each of our ports, the ports of other clients that it is connected to. */
+    struct Connections
+    {
+        std::vector<juce::StringArray> inputs, outputs;
+    };
+
     /** The server's settings, and which of our ports are connected. */
     struct Setup
     {
         double rate = 0.0;
         int blockSize = 0;
         std::vector<bool> inputs, outputs; // true if the port is connected
-        PortNames connections;             // all ports that ours are connected to
+        Connections connections;
 
         /** Returns true if both are the same for the callback, which does not need to know the connections. */
         bool operator== (const Setup& other) const
@@ -109,7 +115,7 @@ private:
     StartResult begin (const PortNames&);
     Setup connectPorts (const PortNames&);
     void end();
-    PortNames findConnections() const;
+    Connections findConnections() const;
     void noticeChange();
     void measureLatency();
     void noteRemoval (const juce::String& port);

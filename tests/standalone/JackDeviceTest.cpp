@@ -166,6 +166,29 @@ TEST_F (JackDeviceTest, ReturningInterfaceKeepsConnectionsThatThePlayerHasChange
                std::pair ("mic:1"s, "recorder:1 solo:2"s));
 }
 
+TEST_F (JackDeviceTest, ReturningInterfaceIsConnectedAsThePlayerHadPatchedIt)
+{
+    fakejack::run ({ "solo:1", "solo:2" });
+    const auto found = server->readServerInfo().get();
+    Listener listener;
+    JackDevice device (server, { found.inputs.front(), {}, 48000.0, 64, [] {}, found.removedPorts });
+    ASSERT_EQ (device.open (3, 0, 0.0, 0), juce::String());
+    device.start (&listener);
+    ASSERT_TRUE (dispatchMessagesUntil ([&] { return ! device.isOpening(); }));
+    for (const auto* input : { "WrenAmp:in_1", "WrenAmp:in_2" })
+        fakejack::disconnect (input);
+    fakejack::connect ("solo:2", "WrenAmp:in_1");
+    fakejack::connect ("solo:1", "WrenAmp:in_2");
+    waitForDevice();
+
+    fakejack::leave ("solo");
+    waitForDevice();
+    fakejack::run ({ "solo:1", "solo:2" });
+    EXPECT_TRUE (dispatchMessagesUntil ([&] { return device.restoreConnections().isEmpty(); }));
+    EXPECT_EQ (fakejack::connectedPorts ("WrenAmp:in_1"), "solo:2");
+    EXPECT_EQ (fakejack::connectedPorts ("WrenAmp:in_2"), "solo:1");
+}
+
 /** Processes the sound in the output buffer itself, as the amplifier does. */
 struct InPlaceProcessor final : juce::AudioIODeviceCallback
 {
