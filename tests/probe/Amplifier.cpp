@@ -55,7 +55,7 @@ void loadState (AmpProcessor& amp, const Arguments& arguments)
 void saveState (AmpProcessor& amp, const Arguments& arguments)
 {
     if (const auto file = arguments.option ("save-state", {}); file.isNotEmpty())
-        if (! juce::File::getCurrentWorkingDirectory().getChildFile (file).replaceWithText (amp.writeState()))
+        if (! fileAt (file).replaceWithText (amp.writeState()))
             throw CommandError ("cannot write " + file);
 }
 

@@ -19,6 +19,14 @@ std::optional<double> parseNumber (const juce::String& text)
     return value;
 }
 
+juce::File fileAt (const juce::String& path)
+{
+    const auto file = juce::File::getCurrentWorkingDirectory().getChildFile (path);
+    if (std::filesystem::is_other (file.getFullPathName().toStdString()))
+        throw CommandError ("not a regular file: " + path);
+    return file;
+}
+
 Arguments::Arguments (const juce::StringArray& words, int numFiles, const juce::StringArray& knownOptions)
 {
     for (const auto& word : words)
@@ -39,15 +47,13 @@ Arguments::Arguments (const juce::StringArray& words, int numFiles, const juce::
         throw CommandError ("expected " + juce::String (numFiles) + " file names, but got "
                             + juce::String (files.size()));
 
-    // Output files are replaced. For root, this would delete a device such as /dev/null.
-    for (int i = 0; i < numFiles; ++i)
-        if (const auto path = file (i).getFullPathName(); std::filesystem::is_other (path.toStdString()))
-            throw CommandError ("not a regular file: " + path);
+    for (const auto& path : files)
+        fileAt (path); // throws for a device or a pipe
 }
 
 juce::File Arguments::file (int index) const
 {
-    return juce::File::getCurrentWorkingDirectory().getChildFile (files[index]);
+    return fileAt (files[index]);
 }
 
 juce::String Arguments::option (const juce::String& name, const juce::String& fallback) const

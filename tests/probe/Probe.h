@@ -21,6 +21,10 @@ struct CommandError : std::runtime_error
     explicit CommandError (const juce::String& message) : std::runtime_error (message.toStdString()) {}
 };
 
+/** Returns a file relative to the working folder. Throws a CommandError if it is a device or a pipe: output files are
+    replaced, and for root, this would delete a device such as /dev/null. */
+juce::File fileAt (const juce::String& path);
+
 /** The arguments of a subcommand: files in a fixed order, and options of the form "--name=value". The constructor and
     number() throw a CommandError when an argument is invalid. */
 class Arguments

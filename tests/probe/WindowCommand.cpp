@@ -20,11 +20,6 @@ struct Context
 
 using Step = std::function<void (Context&)>;
 
-juce::File fileAt (const juce::var& path)
-{
-    return juce::File::getCurrentWorkingDirectory().getChildFile (path.toString());
-}
-
 std::vector<float> parseNumbers (const juce::var& list, int count)
 {
     std::vector<float> numbers;

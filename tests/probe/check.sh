@@ -24,6 +24,7 @@ refuse() {
 refuse "$1" chain missing.wav out.wav
 mkfifo pipe
 refuse "$1" chain in.wav pipe --settle=0
+refuse "$1" chain in.wav out.wav --settle=0 --save-state=pipe
 refuse "$1" chain in.wav out.wav --settle=0 --save-state=missing/state.xml
 refuse "$1" chain in.wav out.wav --settle=0 --change=soon:in_trim=3
 refuse "$1" chain in.wav out.wav --settle=0 --change=0:preset=in.wav
