@@ -12,6 +12,7 @@
 #include "kit/ShowingTimer.h"
 #include "kit/WhileAlive.h"
 #include "library/DeviceLibrary.h"
+#include "panel/editor/AmpEditor.h"
 #include "panel/header/PresetFiles.h"
 #include "platform/DataFolders.h"
 #include "platform/OwnFiles.h"
@@ -96,6 +97,18 @@ public:
         // The window got its resizable border after its position, and may now extend beyond the display.
         if (const auto* display = juce::Desktop::getInstance().getDisplays().getDisplayForRect (getBounds()))
             setTopLeftPosition (getBounds().constrainedWithin (display->userArea).getPosition());
+    }
+
+    ~MainWindow() override
+    {
+        setVisible (false);
+        setTopLeftPosition (positionForNextStart()); // JUCE stores it
+    }
+
+    juce::Point<int> positionForNextStart() const
+    {
+        const auto* const editor = dynamic_cast<const AmpEditor*> (getAudioProcessor()->getActiveEditor());
+        return getPosition().translated (editor == nullptr ? 0 : -editor->getWindowShift(), 0);
     }
 
     bool wasPainted = false;
@@ -292,8 +305,9 @@ private:
     {
         if (mainWindow == nullptr || mainWindow->fillsDisplay())
             return;
-        settingsFile->setValue ("windowX", mainWindow->getX());
-        settingsFile->setValue ("windowY", mainWindow->getY());
+        const auto position = mainWindow->positionForNextStart();
+        settingsFile->setValue ("windowX", position.x);
+        settingsFile->setValue ("windowY", position.y);
     }
 
     void timerCallback() override

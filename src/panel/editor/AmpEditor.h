@@ -43,6 +43,9 @@ public:
     /** Toggles between filling the screen and the previous size. */
     void fitToScreen() { sizer.fitToScreen(); }
 
+    /** Returns how far the window is to the right of the position for the next start. */
+    int getWindowShift() const noexcept { return sizer.getShift(); }
+
     /** The size of the layout in design units, before it is scaled to the window. */
     juce::Point<int> designSize() const
     {

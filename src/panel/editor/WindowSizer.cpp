@@ -25,6 +25,7 @@ void WindowSizer::open (const WindowShape& content)
     editor.setConstrainer (&aspectRange);
     editor.setResizable (true, true);
     setShape (content);
+    shift = 0;
     if (const auto* const display = juce::Desktop::getInstance().getDisplays().getPrimaryDisplay())
     {
         const auto largest = shape.sizeForArea ({ display->userArea.getWidth(), display->userArea.getHeight() });
@@ -58,6 +59,7 @@ void WindowSizer::fitToContent (const WindowShape& content)
 
 void WindowSizer::setShape (const WindowShape& content)
 {
+    shift += content.contentWidth / 2 - shape.contentWidth / 2; // the next start shows this content in the same middle
     shape = content;
     aspectRange.setShape (shape);
 }
@@ -174,16 +176,21 @@ void WindowSizer::setSize (Size size)
 
 void WindowSizer::setSizeOnScreen (Size size)
 {
+    const auto area = availableArea();
+    const auto middle = editor.getTopLevelComponent()->getBounds().getCentreX();
     setSize (size);
     auto* const window = dynamic_cast<juce::ResizableWindow*> (editor.getTopLevelComponent());
-    const auto area = availableArea();
     if (window == nullptr || area.isEmpty())
         return;
 
+    // The buttons for snapshots and presets are in the middle of the header. Keep them in place: a sound with other
+    // pedals changes the width, and the next click at the same position would hit another button.
+    const auto left = middle - window->getWidth() / 2;
+
     // If the window is larger than the screen, show its top left corner: the title bar is needed to move and close it.
-    window->setTopLeftPosition (
-        std::max (area.getX(), std::min (window->getX(), area.getRight() - window->getWidth())),
-        std::max (area.getY(), std::min (window->getY(), area.getBottom() - window->getHeight())));
+    move (*window,
+          { std::max (area.getX(), std::min (left, area.getRight() - window->getWidth())),
+            std::max (area.getY(), std::min (window->getY(), area.getBottom() - window->getHeight())) });
 }
 
 void WindowSizer::setSizeInMiddle (Size size)
@@ -192,7 +199,13 @@ void WindowSizer::setSizeInMiddle (Size size)
     setSize (size);
     editor.resized(); // setSize() skips it when the size stays the same, but the content may have changed
     if (auto* const window = dynamic_cast<juce::ResizableWindow*> (editor.getTopLevelComponent()))
-        window->setCentrePosition (area.getCentre());
+        move (*window, area.getCentre() - juce::Point<int> (window->getWidth() / 2, window->getHeight() / 2));
+}
+
+void WindowSizer::move (juce::Component& window, juce::Point<int> position)
+{
+    shift += position.x - window.getX();
+    window.setTopLeftPosition (position);
 }
 
 } // namespace wrenamp

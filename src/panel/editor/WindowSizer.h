@@ -41,6 +41,10 @@ public:
     const WindowLayout& getLayout() const noexcept { return layout; }
     bool isScreenFilled() const noexcept { return fillsScreen; }
 
+    /** Returns how far the window is to the right of the position for the next start. It opens without zoom and spare
+        width: if it opened where it is now, it would move further to the left with each session. */
+    int getShift() const noexcept { return shift; }
+
     juce::Rectangle<int> screenArea; // for tests: replaces the display's area when not empty
 
 private:
@@ -55,6 +59,7 @@ private:
     void setSize (Size);
     void setSizeOnScreen (Size); // and moves the window back onto the screen
     void setSizeInMiddle (Size); // and centres the window
+    void move (juce::Component& window, juce::Point<int> position);
     void fillScreen() { setSizeInMiddle (fullSize()); }
     void desktopHasResized (const WindowLayout& before);
 
@@ -63,6 +68,8 @@ private:
     WindowShape shape {};
     WindowLayout layout;
     bool isOwnSize = false; // true during setSize(): all other sizes are set by the desktop
+
+    int shift = 0;
 
     juce::Rectangle<int> restoreBounds; // from before the editor filled the screen
     bool fillsScreen = false;           // the result of isFittedToScreen() at the last resized()

@@ -101,6 +101,32 @@ TEST_F (AmpEditorTest, GrowsWhenABlockIsAdded)
     EXPECT_LT (editor.getHeight(), 530);
 }
 
+TEST_F (AmpEditorTest, PresetArrowsStayInPlaceWhenBlocksChangeTheWidth)
+{
+    auto& editor = openEditor();
+    editor.setScreenArea ({ 1920, 1080 });
+    juce::ResizableWindow frame ({}, false);
+    frame.setContentNonOwned (&editor, true);
+    frame.setTopLeftPosition (400, 100);
+    const auto& presetCell = find<mossgate::appkit::chrome::ProductHeader> (find<Chrome> (editor)).presetCell;
+    const auto arrowsOnScreen = [&] { return frame.getX() + frame.getLocalPoint (&presetCell, juce::Point<int>()).x; };
+
+    const auto before = arrowsOnScreen();
+    for (const auto isPresent : { 1.0f, 0.0f, 1.0f, 0.0f })
+    {
+        set (ids::compPresent, isPresent);
+        EXPECT_NEAR (arrowsOnScreen(), before, 1);
+    }
+    EXPECT_EQ (frame.getX() - editor.getWindowShift(), 400) << "the next start, with the first width again";
+    set (ids::compPresent, 1.0f);
+
+    set (ids::drivePresent, 1.0f);
+    EXPECT_EQ (editor.getWidth(), 1442);
+    frame.setTopLeftPosition (1900, 100);
+    set (ids::drivePresent, 0.0f);
+    EXPECT_LE (frame.getRight(), 1920) << "moves back onto the screen";
+}
+
 TEST_F (AmpEditorTest, HidingTheDemoPlayerStopsTheRiffAndShrinksTheWindow)
 {
     const auto& riffs = devLoopFolders (false);
