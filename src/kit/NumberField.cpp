@@ -32,7 +32,9 @@ void NumberField::paint (juce::Graphics& g)
     g.fillRoundedRectangle (area, corner);
     g.setColour (theme::hair2);
     g.drawRoundedRectangle (area.reduced (0.5f), corner, 1.0f);
-    g.setColour (isMouseOver() ? theme::tx : theme::txDim);
+    // While another text field is open, JUCE does not repaint this component when the pointer leaves it.
+    const auto isHighlighted = isMouseOver() && ! isCurrentlyBlockedByAnotherModalComponent();
+    g.setColour (isHighlighted ? theme::tx : theme::txDim);
     drawTrackedText (g, getTitle(), panelFont(), juce::Justification::centred, area, 0.04f);
 }
 
