@@ -118,7 +118,12 @@ void CharacterStage::process (const float* detector, float* samples, float* gain
             gainDb[from + i] = static_cast<float> (-reductionDb);
         }
         if (samples == nullptr)
+        {
+            // The filters do not run now. Their old samples would be audible as soon as the output is wanted again.
+            shaper.reset();
+            lows = 0.0;
             continue;
+        }
 
         dsp::dbToGains (values.data(), count);
         for (int i = 0; i < count; ++i)

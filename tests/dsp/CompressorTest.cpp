@@ -214,6 +214,21 @@ TEST (Compressor, SwitchesCharactersWithoutAClick)
     EXPECT_LT (dsp::steepestStep (output), 0.01f) << "the note itself rises by 0.007 per sample";
 }
 
+TEST (Compressor, ForgetsOldSamplesWhileOff)
+{
+    for (const auto character : { Character::fet, Character::squash })
+    {
+        PlayingCompressor compressor;
+        const Settings settings { .mix = 1.0, .thresholdDb = -40.0, .ratio = 10.0, .character = character };
+        compressor.play (test::sine (500.0, 0.5, samplesIn (1.01)), settings);
+
+        std::vector<float> silence (64);
+        for (int i = 0; i < samplesIn (1.0); i += 64)
+            compressor.process (silence.data(), 64, { .start = 0.0f, .end = 0.0f }, settings);
+        EXPECT_EQ (compressor.play (silence, settings), silence) << "character " << static_cast<int> (character);
+    }
+}
+
 TEST (Compressor, DoesNothingAtZeroMixOrWhenOff)
 {
     const auto note = test::sine (1000.0, 0.5, 64);
