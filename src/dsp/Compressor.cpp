@@ -122,10 +122,14 @@ void Compressor::jumpTo (const Settings& settings, double inputDb) noexcept
     setRate (LastNotes::rate, 0.2);
     const auto notes = lastNotes.getScaled (static_cast<float> (dsp::dbToGain (inputDb)));
     for (int from = 0; from < LastNotes::count; from += controlPeriod) // short parts, whose buffers stay in the cache
+    {
+        // A character stage hides the clean stage, which needs only the last 0.4 s in case the character changes next.
+        skipsCleanStage = from < LastNotes::count - 2 * controlPeriod;
         play (notes.data() + from,
               std::min (controlPeriod, LastNotes::count - from),
               { .start = 0.0f, .end = 0.0f }, // no output, only the state
               settings);
+    }
     setRate (fullRate);
     rumbleState = {};
 }
@@ -273,12 +277,10 @@ void Compressor::runGainStages (int from, int numSamples, bool audible) noexcept
 
     std::copy_n (clean, numSamples, detector);
     rumbleState.process (rumbleFilter, detector, numSamples);
-    if (audible)
-        cleanStage.process (detector, &clean, 1, numSamples, cleanGainDb);
-    else if (blendTarget == 0.0)
-        cleanStage.process (detector, nullptr, 0, numSamples, cleanGainDb); // only the gain
-    else
+    if (skipsCleanStage && blendTarget > 0.0)
         std::fill_n (cleanGainDb, numSamples, 0.0f); // the character stage replaces it
+    else
+        cleanStage.process (detector, &clean, audible ? 1 : 0, numSamples, cleanGainDb);
 
     const auto wasRunning = std::exchange (characterRuns, blendTarget > 0.0 || blend > 0.0);
     if (! characterRuns)

@@ -94,6 +94,7 @@ private:
     dsp::DynamicsConfig cleanConfig;
     CharacterStage characterStage;
     bool characterRuns = false;
+    bool skipsCleanStage = false; // during most of a replay, to save time
 
     // Threshold and ratio glide once per tick, blend and mix once per sample.
     double thresholdTargetDb = -24.0, thresholdDb = -24.0;

@@ -12,7 +12,7 @@ namespace wrenamp::compressor
 namespace
 {
 constexpr auto sampleRate = 48000.0;
-constexpr OnOffRamp on {};
+constexpr OnOffRamp on {}, off { .start = 0.0f, .end = 0.0f };
 
 int samplesIn (double seconds)
 {
@@ -28,11 +28,11 @@ struct PlayingCompressor : Compressor
 {
     explicit PlayingCompressor (double hz = sampleRate) { EXPECT_TRUE (prepare (hz, 64)); }
 
-    std::vector<float> play (std::vector<float> sound, const Settings& settings)
+    std::vector<float> play (std::vector<float> sound, const Settings& settings, const OnOffRamp& ramp = on)
     {
         for (size_t start = 0; start < sound.size(); start += 64)
             process (
-                sound.data() + start, static_cast<int> (std::min<size_t> (64, sound.size() - start)), on, settings);
+                sound.data() + start, static_cast<int> (std::min<size_t> (64, sound.size() - start)), ramp, settings);
         return sound;
     }
 };
@@ -155,6 +155,31 @@ TEST (Compressor, JumpStartsAtTheSettledLevelAtHighSampleRates)
     EXPECT_NEAR (levelDb (output, 0, 96000), levelDb (expected, 0, 96000), 2.0);
 }
 
+TEST (Compressor, FirstNoteKeepsItsLevelWhenTheCharacterHasChanged)
+{
+    const auto notes = test::plucked (samplesIn (2.0));
+    const std::vector<float> pause (static_cast<size_t> (samplesIn (0.1)));
+    for (const auto& [first, next] : { std::pair { Character::opto, Character::smooth },
+                                       { Character::fet, Character::punchy },
+                                       { Character::smooth, Character::squash } })
+        for (const auto jumps : { true, false })
+        {
+            Settings settings { .mix = 1.0, .thresholdDb = -40.0, .ratio = 6.0, .character = first };
+            PlayingCompressor reference, compressor;
+            reference.play (notes, settings);
+            compressor.play (notes, jumps ? Settings { .mix = 0.0 } : settings, off);
+            if (jumps)
+                compressor.jumpTo (settings);
+
+            settings.character = next;
+            reference.play (pause, settings);
+            compressor.play (pause, settings, jumps ? on : off);
+            const auto output = compressor.play (notes, settings), expected = reference.play (notes, settings);
+            EXPECT_NEAR (levelDb (output, 0, samplesIn (0.05)), levelDb (expected, 0, samplesIn (0.05)), 2.0)
+                << "from character " << static_cast<int> (first) << (jumps ? " after a jump" : " while off");
+        }
+}
+
 TEST (Compressor, JumpToTheSameSettingsChangesNothing)
 {
     const auto before = test::plucked (samplesIn (1.1)), after = test::plucked (samplesIn (0.5));
@@ -222,9 +247,8 @@ TEST (Compressor, ForgetsOldSamplesWhileOff)
         const Settings settings { .mix = 1.0, .thresholdDb = -40.0, .ratio = 10.0, .character = character };
         compressor.play (test::sine (500.0, 0.5, samplesIn (1.01)), settings);
 
-        std::vector<float> silence (64);
-        for (int i = 0; i < samplesIn (1.0); i += 64)
-            compressor.process (silence.data(), 64, { .start = 0.0f, .end = 0.0f }, settings);
+        const std::vector<float> silence (static_cast<size_t> (samplesIn (1.0)));
+        compressor.play (silence, settings, off);
         EXPECT_EQ (compressor.play (silence, settings), silence) << "character " << static_cast<int> (character);
     }
 }
@@ -232,7 +256,6 @@ TEST (Compressor, ForgetsOldSamplesWhileOff)
 TEST (Compressor, DoesNothingAtZeroMixOrWhenOff)
 {
     const auto note = test::sine (1000.0, 0.5, 64);
-    const OnOffRamp off { .start = 0.0f, .end = 0.0f };
     for (const auto& [ramp, mix] : { std::pair { on, 0.0 }, { off, 1.0 } })
     {
         Compressor compressor;
