@@ -248,7 +248,8 @@ void Compressor::tick (const Settings& settings) noexcept
 
     makeupAttackCoefficient = dsp::smoothingCoefficient (attackMs * 0.001, rate);
     makeupReleaseCoefficient = dsp::smoothingCoefficient (releaseMs * 0.001, rate);
-    fadeDelay = (3.0 * attackMs + 30.0) * 0.001 * rate;
+    if (clock == 0) // a change of character must not end the fade-in suddenly
+        fadeDelay = (3.0 * attackMs + 30.0) * 0.001 * rate;
 }
 
 void Compressor::configureCleanStage (bool rms, double attackMs, double releaseMs) noexcept

@@ -237,6 +237,13 @@ TEST (Compressor, SwitchesCharactersWithoutAClick)
     }
 
     EXPECT_LT (dsp::steepestStep (output), 0.01f) << "the note itself rises by 0.007 per sample";
+
+    compressor.reset();
+    const auto peak = note.begin() + samplesIn (0.0525);
+    output = compressor.play ({ note.begin(), peak }, { .mix = 1.0, .character = Character::punchy });
+    const auto next = compressor.play ({ peak, note.end() }, { .mix = 1.0, .character = Character::fet });
+    output.insert (output.end(), next.begin(), next.end());
+    EXPECT_LT (dsp::steepestStep (output), 0.01f) << "before the fade-in";
 }
 
 TEST (Compressor, ForgetsOldSamplesWhileOff)
