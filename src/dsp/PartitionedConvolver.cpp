@@ -113,6 +113,12 @@ void PartitionedConvolver::process (float* const* io, int numSamples, Pace pace)
             beginSwitch();
     }
 
+    // After a jump, the input of the new response fades in: echoes that go on would start with a click.
+    const auto oldTailLength = oldTail[0].size();
+    for (size_t i = 0; i < static_cast<size_t> (numSamples) && oldTailPosition + i < oldTailLength; ++i)
+        for (size_t c = 0; c < static_cast<size_t> (channels); ++c)
+            io[c][i] *= smoothStep (static_cast<float> (oldTailPosition + i) / static_cast<float> (oldTailLength));
+
     for (int start = 0; start < numSamples;)
     {
         float* const piece[] = { io[0] + start, channels == 2 ? io[1] + start : nullptr };
@@ -124,7 +130,6 @@ void PartitionedConvolver::process (float* const* io, int numSamples, Pace pace)
         start += length;
     }
 
-    const auto oldTailLength = oldTail[0].size();
     for (int i = 0; i < numSamples && oldTailPosition < oldTailLength; ++i, ++oldTailPosition)
         for (size_t c = 0; c < static_cast<size_t> (channels); ++c)
             io[c][i] += oldTail[c][oldTailPosition];
@@ -158,8 +163,10 @@ void PartitionedConvolver::beginSwitch() noexcept
 void PartitionedConvolver::jumpToWaiting() noexcept
 {
     const auto oldTailLength = static_cast<int> (oldTail[0].size());
-    for (auto& channel : oldTail)
-        std::fill (channel.begin(), channel.end(), 0.0f);
+    // Hold the last input sample while the old response fades out: an input that ends suddenly would click.
+    for (size_t c = 0; c < oldTail.size(); ++c)
+        std::fill (
+            oldTail[c].begin(), oldTail[c].end(), nearWindows[c][static_cast<size_t> (nearBlock + nearPosition - 1)]);
     for (int start = 0, length = 0; start < oldTailLength; start += length)
     {
         float* const piece[] = { oldTail[0].data() + start, oldTail[1].data() + start };

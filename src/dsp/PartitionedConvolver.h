@@ -34,8 +34,8 @@ public:
     [[nodiscard]] bool load (const float* response, int length);
     [[nodiscard]] bool canLoad() const noexcept;
 
-    /** Audio thread; works in place. With Pace::jump the new response starts with an empty past, while the tail of the
-        old one fades out quickly. */
+    /** Audio thread; works in place. With Pace::jump the new response starts with an empty past. Its input fades in
+        quickly, while the tail of the old response fades out. */
     void process (float* const* io, int numSamples, Pace pace = Pace::glide) noexcept;
 
     /** Clears the past signal and keeps the response. One that is waiting or being crossfaded in takes over at once. */

@@ -1,6 +1,7 @@
 #include "dsp/PartitionedConvolver.h"
 
 #include "dsp/TestSignals.h"
+#include "support/TestSignals.h"
 
 #include <algorithm>
 #include <cmath>
@@ -12,6 +13,7 @@ namespace wrenamp::dsp
 namespace
 {
 constexpr int fade = 2400;
+constexpr int jumpFade = fade / 20;
 
 /** Decaying noise as an impulse response, scaled to keep its output for noise within full scale. */
 std::vector<float> response (int length, unsigned int seed)
@@ -37,7 +39,7 @@ double convolvedAt (const std::vector<float>& input, const std::vector<float>& t
     return sum;
 }
 
-double weightAt (int samplesIntoFade)
+double weightAt (double samplesIntoFade)
 {
     const auto x = std::clamp (samplesIntoFade / (fade - 1.0), 0.0, 1.0);
     return x * x * (3.0 - 2.0 * x);
@@ -144,8 +146,7 @@ TEST (PartitionedConvolver, SwitchesResponsesAtTheRequestedPace)
 
     ASSERT_TRUE (convolver.load (late, 3));
     EXPECT_EQ (play (Pace::stay, 2 * fade), 2.0f);
-    EXPECT_EQ (play (Pace::jump, 2), 0.0f) << "the input from before the jump is audible";
-    EXPECT_EQ (play (Pace::glide, 1), 0.5f);
+    EXPECT_EQ (play (Pace::jump, jumpFade + 3), 0.5f);
 
     ASSERT_TRUE (convolver.load (&loud, 1));
     std::vector<float> silence (2);
@@ -200,11 +201,29 @@ TEST (PartitionedConvolver, JumpAndResetRemoveTheTail)
             }
             convolve (convolver, signal, position, start + settled + 9000);
 
-            const std::vector<float> inputSince (input.begin() + start, input.end());
+            std::vector<float> inputSince (input.begin() + start, input.end());
+            for (int i = 0; jumps && i < jumpFade; ++i)
+                inputSince[static_cast<size_t> (i)] *= static_cast<float> (weightAt (i * (fade - 1.0) / jumpFade));
             for (int i = settled; i < settled + 9000; i += 13)
                 ASSERT_NEAR (signal.front()[static_cast<size_t> (start + i)], convolvedAt (inputSince, taps, i), 1e-5)
                     << name << (jumps ? ", jump, sample " : ", reset, sample ") << i;
         }
+}
+
+TEST (PartitionedConvolver, JumpsWithoutAClickWhileEchoesGoOn)
+{
+    PartitionedConvolver convolver;
+    ASSERT_TRUE (convolver.prepare (100, fade, 1));
+    const auto first = 1.0f, next = -0.7f;
+    ASSERT_TRUE (convolver.load (&first, 1));
+    std::vector<std::vector<float>> echoes { test::sine (100.0, 0.5, 12000) };
+    convolve (convolver, echoes, 0, 6120); // to a peak of the sine
+
+    ASSERT_TRUE (convolver.load (&next, 1));
+    auto* const io = echoes[0].data() + 6120;
+    convolver.process (&io, 64, Pace::jump);
+    convolve (convolver, echoes, 6184, 12000);
+    EXPECT_LT (test::trebleRatio ({ echoes[0].begin() + 5000, echoes[0].begin() + 8000 }), 0.001f);
 }
 
 TEST (PartitionedConvolver, CanBePreparedAgainWithAnotherLength)
