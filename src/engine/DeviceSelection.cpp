@@ -126,7 +126,8 @@ void DeviceSelection::readDeviceSelection()
         return; // keep the names until the device is there
 
     for (int dial = 0; dial < dialCount; ++dial)
-        if (parameters.state[properties::dialPosition (dial)].toString() != dialPositionName (dial))
+        if (liveValue (parameters, dialId (dial)) != stampedDials[static_cast<std::size_t> (dial)]
+            && parameters.state[properties::dialPosition (dial)].toString() != dialPositionName (dial))
             workspace.amend ([this, dial] { stampDialPosition (dial); });
 }
 
@@ -166,12 +167,15 @@ void DeviceSelection::updateParameters()
                 if (control != nullptr && name != dialPositionName (dial))
                     if (const auto value = mossgate::rigplayer::dialFor (*control, name.toStdString()))
                         setParameter (dialId (dial), static_cast<float> (*value));
-                stampDialPosition (dial);
+
+                if (name.isEmpty())
+                    stampDialPosition (dial);
+                stampedDials[static_cast<std::size_t> (dial)] = liveValue (parameters, dialId (dial));
             }
 
             // The defaults have no names, and states of older versions have no identity.
             if (! parameters.state.hasProperty (properties::deviceIdentity))
-                stampDeviceSelection();
+                stampDevice();
         });
 }
 
@@ -189,16 +193,22 @@ juce::String DeviceSelection::dialPositionName (int dial) const
 
 void DeviceSelection::stampDeviceSelection()
 {
+    stampDevice();
+    for (int dial = 0; dial < dialCount; ++dial)
+        stampDialPosition (dial);
+}
+
+void DeviceSelection::stampDevice()
+{
     const auto& pack = captures.selectedPack();
     storeText (properties::deviceName, captures.deviceName());
     storeText (properties::deviceIdentity, pack == nullptr ? juce::String() : platform::textOf (pack->identity()));
-    for (int dial = 0; dial < dialCount; ++dial)
-        stampDialPosition (dial);
 }
 
 void DeviceSelection::stampDialPosition (int dial)
 {
     storeText (properties::dialPosition (dial), dialPositionName (dial));
+    stampedDials[static_cast<std::size_t> (dial)] = liveValue (parameters, dialId (dial));
 }
 
 void DeviceSelection::storeText (const juce::Identifier& property, const juce::String& text)

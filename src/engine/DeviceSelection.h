@@ -6,6 +6,7 @@
 
 #include <juce_audio_processors/juce_audio_processors.h>
 
+#include <array>
 #include <functional>
 
 namespace wrenamp
@@ -58,12 +59,17 @@ private:
 
     // These functions write the names of the selected device and of its dial positions into the state.
     void stampDeviceSelection();
+    void stampDevice();
     void stampDialPosition (int dial);
     void storeText (const juce::Identifier& property, const juce::String& text);
 
     juce::AudioProcessorValueTreeState& parameters;
     core::CapturedBlock& captures;
     Workspace& workspace;
+
+    // The positions of the dials to which the names in the state belong. A name that the device lacks stays until its
+    // dial is turned.
+    std::array<float, dialCount> stampedDials {};
 };
 
 } // namespace wrenamp

@@ -153,6 +153,26 @@ TEST_F (DeviceSelectionTest, KeepsAValueWhenAPackUpdateTurnsASwitchIntoAKnob)
     EXPECT_EQ (value ("preamp_meas1"), 1.0f);
 }
 
+TEST_F (DeviceSelectionTest, KeepsThePositionThatAPackLacksUntilTheDialIsTurned)
+{
+    host.set ("preamp_meas1", 1.0f);
+    tick();
+    const auto saved = host.parameters.copyState();
+
+    selection.rescanDevices ({ amp ("Alder", { "off", "low" }) });
+    load (saved);
+    tick (3);
+    EXPECT_EQ (text ("preamp_meas1_pos"), "high");
+
+    selection.rescanDevices ({ amp ("Alder", { "off", "high", "low" }) });
+    EXPECT_EQ (value ("preamp_meas1"), 0.5f);
+
+    selection.rescanDevices ({ amp ("Alder", { "off", "low" }) });
+    host.set ("preamp_meas1", 0.0f);
+    tick();
+    EXPECT_EQ (text ("preamp_meas1_pos"), "off");
+}
+
 TEST_F (DeviceSelectionTest, MissingDeviceIsSilentUntilItIsInstalledAgain)
 {
     host.set ("preamp_device", 2);
