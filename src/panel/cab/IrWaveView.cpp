@@ -88,7 +88,7 @@ void IrWaveView::zoomToTrim()
 
 float IrWaveView::shortestTrim() const
 {
-    return lengthMs() > 0.0 ? std::max (0.0001f, static_cast<float> (2.0 / lengthMs())) : 0.001f;
+    return lengthMs() > 0.0 ? static_cast<float> (std::clamp (2.0 / lengthMs(), 0.0001, 1.0)) : 0.001f;
 }
 
 void IrWaveView::timerCallback()

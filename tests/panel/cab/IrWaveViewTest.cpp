@@ -61,6 +61,14 @@ TEST_F (IrWaveViewTest, TrimSnapsToRoundTimes)
         }));
 }
 
+TEST_F (IrWaveViewTest, DraggingTheTrimPointKeepsAllOfAVeryShortResponse)
+{
+    load (1.0);
+    window.press (view, { 200.0f, 80.0f });
+    EXPECT_EQ (trim.fraction, 1.0f);
+    window.lift();
+}
+
 TEST_F (IrWaveViewTest, DragChangesCutoffAndSlope)
 {
     load (100.0);
