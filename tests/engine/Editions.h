@@ -83,7 +83,7 @@ inline Product bass()
 inline Product guitarWithAllPedals()
 {
     auto edition = guitarEdition();
-    edition.extraStages = { Stage::comp, Stage::octave, Stage::drive, Stage::phaser };
+    edition.extraStages.insert (edition.extraStages.end(), { Stage::octave, Stage::phaser });
     edition.addParameters = [] (Layout& layout)
     {
         guitarEdition().addParameters (layout);

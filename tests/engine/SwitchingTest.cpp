@@ -50,12 +50,15 @@ protected:
     {
         makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "one.nam", captures::filter ({ 1.0f }));
         start();
-        for (const auto* id : { ids::drivePresent, ids::compPresent, ids::phaserOn })
-            if (amp->parameters.getParameter (id) != nullptr)
-                set (id, 1.0f);
+        for (const auto& stage : chainStages)
+            for (const auto* id : { stage.presence, stage.on })
+                if (stage.editions == Editions::some && id != nullptr && amp->parameters.getParameter (id) != nullptr)
+                    set (id, 1.0f);
         if (edition.isBass())
             for (const auto* id : { ids::cabOn, ids::limiterOn }) // without a cabinet it is loud
                 set (id, 0.0f);
+        else // the default cabinet would filter out the clicks of the stages before it
+            EXPECT_TRUE (amp->cabinetSync.loadUserIrFile (makeResponse()));
         set (ids::delayMix, 30.0f);
         settle();
     }
