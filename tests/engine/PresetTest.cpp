@@ -63,5 +63,26 @@ TEST_F (PresetTest, RejectsSessionsAndPresetsOfOtherEditions)
     EXPECT_TRUE (amp->parameters.copyState().isEquivalentTo (before));
 }
 
+TEST_F (PresetTest, ReadsASessionOfTheFirstRelease)
+{
+    // Parts of a session as version 1.0.0 has written it. Players keep such files, so never adapt this text.
+    const auto session =
+        readStateText (R"(<?xml version="1.0" encoding="UTF-8"?> <Workspace schema="1" count="4" active="1"
+        product="WrenAmp" chain="guitar"><Live><state preamp_device_dev="Mine" preamp_device_id="my-rig"
+        preamp_viz="2"><PARAM id="reverb_type" value="4.0"/><AmpChannels turn="7"/></state></Live>
+        <Snaps><Snap i="0"><state><PARAM id="in_trim" value="3.0"/></state></Snap></Snaps></Workspace>)");
+    start();
+    ASSERT_TRUE (amp->readState (session));
+
+    EXPECT_EQ (get (ids::reverbType), 4.0f);
+    EXPECT_EQ (amp->workspace.getActive(), 1);
+    EXPECT_EQ (amp->workspace.getSnapshots()[0].getNumChildren(), 1);
+    const auto& state = amp->parameters.state;
+    EXPECT_EQ (state[properties::deviceName].toString(), "Mine");
+    EXPECT_EQ (state[properties::deviceIdentity].toString(), "my-rig");
+    EXPECT_EQ (state[properties::ampView].toString(), "2");
+    EXPECT_EQ (state.getChildWithName (properties::ampChannels)[properties::channelTurn].toString(), "7");
+}
+
 } // namespace
 } // namespace wrenamp
