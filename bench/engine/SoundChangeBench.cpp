@@ -50,7 +50,7 @@ void changeOfSound (benchmark::State& state)
 {
     constexpr auto blockSize = 32;
     const auto sampleRate = static_cast<double> (state.range (0));
-    platform::useFactoryFolder (juce::File (WREN_FACTORY));
+    platform::useFactoryFolder (juce::File (juce::CharPointer_UTF8 (WREN_FACTORY)));
     bench::PreparedAmp amp ({}, editions::guitarWithAllPedals());
     amp.set (ids::stereoMode, 2.0f); // one amplifier with stereo effects
     amp.amp->prepareToPlay (sampleRate, blockSize);

@@ -31,7 +31,7 @@ protected:
 
 TEST_F (FactoryContent, ContainsAllListedIrsAndPacks)
 {
-    const juce::File folder (WREN_FACTORY);
+    const juce::File folder (juce::CharPointer_UTF8 (WREN_FACTORY));
     const auto set = platform::loadFactorySet (folder, "WrenAmp");
     for (const auto& row : factoryIrTable)
     {
@@ -47,7 +47,7 @@ TEST_F (FactoryContent, ContainsAllListedIrsAndPacks)
 
 TEST_F (FactoryContent, AmplifierChannelsHaveSimilarLoudness)
 {
-    platform::useFactoryFolder (juce::File (WREN_FACTORY));
+    platform::useFactoryFolder (juce::File (juce::CharPointer_UTF8 (WREN_FACTORY)));
     start();
     for (const auto* id : { ids::gateOn, ids::delayOn, ids::reverbOn })
         set (id, 0.0f);

@@ -40,18 +40,20 @@ const Subcommand subcommands[] = {
 int main (int argc, char** argv)
 {
     wrenamp::platform::setUpLocale();
-    const juce::StringArray words (argv + 1, argc - 1);
+    const juce::String name (argc > 1 ? argv[1] : "");
+    juce::StringArray words;
+    for (int i = 2; i < argc; ++i)
+        words.add (juce::CharPointer_UTF8 (argv[i]));
 
     for (const auto& subcommand : subcommands)
     {
-        if (words[0] != subcommand.name)
+        if (name != subcommand.name)
             continue;
 
         try
         {
             const juce::ScopedJuceInitialiser_GUI framework;
-            const wrenamp::probe::Arguments arguments (
-                juce::StringArray (argv + 2, argc - 2), subcommand.numFiles, subcommand.options);
+            const wrenamp::probe::Arguments arguments (words, subcommand.numFiles, subcommand.options);
             // The results must not depend on the content that is installed or built on this machine.
             wrenamp::platform::useFactoryFolder (
                 juce::File::getCurrentWorkingDirectory().getChildFile (arguments.option ("factory", "/none")));

@@ -6,7 +6,8 @@ set -uo pipefail
 folder=$(mktemp -d)
 trap 'rm -rf "$folder"' EXIT
 cd "$folder"
-"$1" cab "$2" in.wav >/dev/null || exit 1
+cp "$2" Bühne.toml
+"$1" cab Bühne.toml in.wav >/dev/null || exit 1
 
 failed=0
 

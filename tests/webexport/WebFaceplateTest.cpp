@@ -100,7 +100,7 @@ TEST_F (WebFaceplateTest, ExportsNoPostersWithoutADevice)
 
 TEST_F (WebFaceplateTest, ExportsPositionAndImagesOfEveryControl)
 {
-    auto& editor = openEditor (juce::File (WREN_FACTORY));
+    auto& editor = openEditor (juce::File (juce::CharPointer_UTF8 (WREN_FACTORY)));
     editor.setSize (1326, 795);
     const auto document = exportFrom (editor);
 
@@ -151,7 +151,7 @@ TEST_F (WebFaceplateTest, ExportsPositionAndImagesOfEveryControl)
 
 TEST_F (WebFaceplateTest, DoesNotChangeTheSession)
 {
-    auto& editor = openEditor (juce::File (WREN_FACTORY));
+    auto& editor = openEditor (juce::File (juce::CharPointer_UTF8 (WREN_FACTORY)));
     set (ids::cabIr, 3.0f);
     settle();
     ASSERT_TRUE (amp->cabinetSync.loadUserIrFile (makeResponse()));
