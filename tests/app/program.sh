@@ -43,11 +43,14 @@ hasTwoWindows() {
 findTopWindow() {
     findWindow | tail -n 1
 }
-hasMenu() {
-    xdotool search --onlyvisible --name "^menu$"
+isOpen() {
+    xdotool search --onlyvisible --name "$1"
 }
-hasNoMenu() {
-    ! hasMenu
+isClosed() {
+    ! isOpen "$1"
+}
+hasFocus() {
+    [[ $(xdotool getwindowfocus getwindowname) == *"$1"* ]]
 }
 
 # Positions in the window, in pixels.
@@ -80,9 +83,11 @@ touchesRightEdgeOfDisplay() {
 }
 # Opens the file dialog for saved states. The menu ignores clicks for a moment after it has opened.
 openSaveDialog() {
-    at "$options" click 1 sleep 0.5
-    at "$saveCurrentState" click 1 sleep 0.5
-    [[ $(xdotool getwindowfocus getwindowname) == "Save current state" ]]
+    waitFor isClosed "Save current state" # the previous dialog
+    at "$options" click 1
+    waitFor isOpen "^menu$"
+    at "$saveCurrentState" sleep 0.5 click 1
+    waitFor hasFocus "Save current state"
 }
 
 isLimiterOff() {
@@ -203,9 +208,9 @@ testMenuReturnsTheKeyboardFocus() {
     at "$limiter" click 1
     waitFor isLimiterOff # saved while the program runs
     at "$options" click 1
-    waitFor hasMenu
+    waitFor isOpen "^menu$"
     xdotool key Escape
-    waitFor hasNoMenu
+    waitFor isClosed "^menu$"
     xdotool key ctrl+z
     waitFor isLimiterOn
     xdotool key ctrl+shift+z
@@ -218,26 +223,28 @@ testStateFileIsOnlyReplacedAfterConfirmation() {
     unmuteInput
     start
     "$soundcheck" listen
-    waitFor openSaveDialog
+    openSaveDialog
     xdotool type "$home/evening"
     xdotool key Return
     waitFor test -s "$home/evening"
 
     : >"$home/evening"
-    waitFor openSaveDialog
+    openSaveDialog
     xdotool type evenin
     xdotool keydown g keydown Return sleep 1 keyup g sleep 0.1 keyup Return # long enough for Return to repeat
-    waitFor xdotool search --name "already exists"
-    xdotool key Escape sleep 0.5 type 2 # another name instead
+    waitFor hasFocus "already exists"
+    xdotool key Escape
+    waitFor hasFocus "Save current state"
+    xdotool type 2 # another name instead
     xdotool key Return
     waitFor test -s "$home/evening2"
     [[ ! -s $home/evening ]]
 
-    waitFor openSaveDialog
+    openSaveDialog
     xdotool type evening
     xdotool keydown Return sleep 1 keyup Return
-    waitFor xdotool search --name "already exists"
-    xdotool sleep 0.5 key Return
+    waitFor hasFocus "already exists"
+    xdotool key Return
     waitFor test -s "$home/evening"
     finish
 }
