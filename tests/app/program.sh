@@ -28,8 +28,9 @@ chooseClient() {
     unmuteInput "<VALUE name=\"audioSetup\"><DEVICESETUP $choice ${2-}/></VALUE>"
 }
 
+# Without -noreset, the X server restarts whenever its last client disconnects, and a client that connects then fails.
 startDisplay() {
-    coproc display { exec Xvfb -displayfd 1 -nolisten tcp 2>/dev/null; }
+    coproc display { exec Xvfb -displayfd 1 -nolisten tcp -noreset 2>/dev/null; }
     local number
     read -r -t 30 -u "${display[0]}" number
     export DISPLAY=:$number
