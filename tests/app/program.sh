@@ -13,6 +13,12 @@ export JACK_DEFAULT_SERVER=wrenamp-$$ JACK_NO_AUDIO_RESERVATION=1
 # A device that the player has not chosen. It writes everything that it plays to a file.
 echo "pcm.default { type file slave.pcm { type null } file $home/played format raw }" >"$home/alsa.conf"
 
+# A restarted server needs another 105 MB while the program still uses the memory of the previous one.
+if (($(df --output=avail /dev/shm | tail -n 1) < 220000)); then
+    echo "Skipped: JACK needs 220 MB in /dev/shm. In Docker, start the container with --shm-size=1g." >&2
+    exit 77
+fi
+
 startServer() {
     jackd -r -n "$JACK_DEFAULT_SERVER" -d dummy -r 48000 -p 256 >"$home/jackd.log" 2>&1 &
     server=$!
