@@ -37,7 +37,7 @@ private:
 
     std::vector<double> signal;          // decimated, DC offset removed
     std::vector<double> energyBefore;    // element i is the sum of the first i squared samples
-    std::vector<double> autocorrelation; // normalised, by lag
+    std::vector<double> autocorrelation; // normalised, by lag; in refine() it begins at another lag than 0
 
     dsp::RealFft fft;
     std::vector<float> forwards, backwards; // spectra of the signal and of its time reversal

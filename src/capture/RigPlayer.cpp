@@ -301,7 +301,7 @@ bool RigPlayer::install (Loaded loaded)
     const std::lock_guard hold (lock);
     const auto isPlayable = models.install (std::move (loaded));
     if (isPlayable)
-        updateLevels(); // its side may play it from now on
+        updateLevels(); // a side that waits for this capture plays it from now on
     else
         recomputeLevelsAndDelays(); // the capture may be broken, so plan without it
     return isPlayable;

@@ -262,8 +262,9 @@ TEST_F (UpdateCheckerTest, FailedConnectionDoesNotCountAsTheDailyCheck)
 TEST_F (UpdateCheckerTest, ChecksAutomaticallyOnceADayUnlessDisabled)
 {
     const juce::String now { juce::Time::currentTimeMillis() };
+    const auto future = now + "0"; // stored while the clock was wrong
     const std::tuple<juce::String, const char*, bool> cases[] = {
-        { "", "", true }, { "1", "", true }, { "1", "0", false }, { now, "", false }, { now + "0", "1", true }
+        { "", "", true }, { "1", "", true }, { "1", "0", false }, { now, "", false }, { future, "1", true }
     };
 
     for (const auto& [lastCheck, autoCheck, asksService] : cases)

@@ -45,7 +45,7 @@ struct WindowShape
     /** Returns the size of a window that shows the content at the layout's scale and, if possible, its width. */
     Size sizeOf (const WindowLayout&) const;
 
-    /** Returns whether this content fills a window that was laid out for another one. */
+    /** Returns whether this content fills the layout's window without margins, at the layout's scale and width. */
     bool fills (const WindowLayout& layout) const;
 
     /** Returns the largest size that fits, title bar included, into a screen area. */
