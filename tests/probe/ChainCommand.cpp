@@ -1,5 +1,6 @@
 #include "capture/CapturedBlock.h"
 #include "engine/CabinetSync.h"
+#include "engine/ChainMeters.h"
 #include "engine/GuitarEdition.h"
 #include "engine/StateTree.h"
 #include "probe/Amplifier.h"
@@ -38,6 +39,12 @@ Change parseChange (AmpProcessor& amp, const juce::String& text, const Sound& so
     return { sample, load };
 }
 
+/** The highest levels in the signal chain, in dB. They show which stage makes a sound louder or quieter. */
+struct PeakLevels
+{
+    float input = silenceDb, amplifier = silenceDb, cabinet = silenceDb, output = silenceDb;
+};
+
 /** Plays sound through the processor and calls its timer 30 times in each second of that sound. Waits after each call
     until captures and cabinets are loaded, so that the output is always the same. */
 class Player
@@ -46,7 +53,10 @@ public:
     Player (AmpProcessor& ampToPlay, double sampleRate, int samplesPerBlock)
         : amp (ampToPlay), rate (sampleRate), blockSize (samplesPerBlock)
     {
+        amp.meters.stageLevelsWanted = true;
     }
+
+    PeakLevels levels; // since they were last reset
 
     void play (juce::AudioBuffer<float>& sound, int start, int length)
     {
@@ -58,6 +68,10 @@ public:
                                             start + done,
                                             std::min (blockSize, length - done));
             amp.processBlock (block, noMidi);
+            levels.input = std::max (levels.input, amp.meters.inputDb.load());
+            levels.amplifier = std::max (levels.amplifier, amp.meters.ampDb.load());
+            levels.cabinet = std::max (levels.cabinet, amp.meters.cabDb.load());
+            levels.output = std::max (levels.output, levelDb (block.getMagnitude (0, block.getNumSamples())));
             for (samplesToTick -= block.getNumSamples(); samplesToTick <= 0; samplesToTick += rate / 30.0)
             {
                 amp.tick();
@@ -93,12 +107,17 @@ private:
     int ticksWithoutJob = 0;
 };
 
-juce::var describe (const AmpProcessor& amp)
+juce::var describe (const AmpProcessor& amp, const PeakLevels& levels)
 {
     const auto& device = amp.captures.deviceName();
     const auto missing = amp.captures.missingDeviceId.isNotEmpty() ? amp.captures.missingDeviceId
                                                                    : amp.cabinetSync.readCabIrChoice().missing;
     return object ({ { "latencySamples", amp.getLatencySamples() },
+                     { "peaksDb",
+                       object ({ { "input", levels.input },
+                                 { "amplifier", levels.amplifier },
+                                 { "cabinet", levels.cabinet },
+                                 { "output", levels.output } }) },
                      { "parameters", parametersOf (amp) },
                      { "state", stateOf (amp) },
                      { "device", device.isEmpty() ? juce::var() : juce::var (device) },
@@ -139,6 +158,7 @@ juce::var runChain (const Arguments& arguments)
                                       juce::roundToInt (settleSeconds * sound.sampleRate));
     silence.clear();
     player.play (silence, 0, silence.getNumSamples());
+    player.levels = {};
 
     int position = 0;
     for (const auto& [sample, apply] : changes)
@@ -152,7 +172,7 @@ juce::var runChain (const Arguments& arguments)
 
     saveState (amp, arguments);
     writeWav (arguments.file (1), sound);
-    return describe (amp);
+    return describe (amp, player.levels);
 }
 
 } // namespace wrenamp::probe
