@@ -19,7 +19,7 @@ constexpr double cornerHz = 1500.0;
 constexpr std::size_t longestSignal = 3072;
 constexpr std::size_t settling = 128; // decimated samples until the start-up transient of the low-pass is over
 constexpr int mostPeriods = 8;
-constexpr double leastClarity = 0.85;
+constexpr double minPeakHeight = 0.85;
 
 double dotProduct (const double* a, const double* b, int length) noexcept
 {
@@ -66,9 +66,9 @@ void PitchEstimator::decimate (const AnalysisRing::Snapshot& snapshot)
     int phase = 0;
 
     // Filter only the newest samples: older ones would be dropped below.
-    const auto step = static_cast<std::size_t> (decimation), most = snapshot.size() / step;
-    const auto older = most - std::min (most, longestSignal + settling);
-    for (const auto sample : std::span (snapshot).subspan (older * step))
+    const auto step = static_cast<std::size_t> (decimation), numDecimated = snapshot.size() / step;
+    const auto numSkipped = numDecimated - std::min (numDecimated, longestSignal + settling);
+    for (const auto sample : std::span (snapshot).subspan (numSkipped * step))
     {
         const auto filtered = states[1].process (lowPass[1], states[0].process (lowPass[0], sample));
         if (++phase == decimation)
@@ -136,7 +136,7 @@ float PitchEstimator::estimate (const AnalysisRing::Snapshot& snapshot, double l
         ++lag;
 
     const auto peak = interpolate (lag, at (lag - 1), at (lag), at (lag + 1));
-    return peak.height < leastClarity ? 0.0f : static_cast<float> (rate / refine (peak));
+    return peak.height < minPeakHeight ? 0.0f : static_cast<float> (rate / refine (peak));
 }
 
 /** Computes the autocorrelation for all lags at once, by convolving the signal with its time reversal. */

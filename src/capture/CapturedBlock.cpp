@@ -82,7 +82,7 @@ void CapturedBlock::select (int newIndex, const juce::String& missingDevice)
         rig.clear();
 
     // Reset the gains only after the rig player has changed devices: until then the previous device plays with them.
-    for (auto& gain : sideGains)
+    for (auto& gain : sideOutputGains)
         gain.store (1.0f, std::memory_order_relaxed);
 
     if (! rig.isActive() && missingDeviceId.isEmpty())
@@ -152,7 +152,8 @@ void CapturedBlock::applyEntryLevels()
     {
         // Until the new capture has been loaded, the side keeps the level of the one that still plays.
         if (const auto file = rig.getLoadedFile (side); file >= 0)
-            sideGains[static_cast<size_t> (side)] = mossgate::gainFromDb (files[static_cast<size_t> (file)].output_db);
+            sideOutputGains[static_cast<size_t> (side)] =
+                mossgate::gainFromDb (files[static_cast<size_t> (file)].output_db);
     }
 }
 

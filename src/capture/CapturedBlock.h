@@ -27,7 +27,7 @@ using SelectorList = juce::Array<SelectorChoice>;
 /** The amplifier's list of devices and its current device. Passes the device to the rig player and loads its captures
     on a worker thread.
 
-    Message thread only, except for `sideGain`. */
+    Message thread only, except for `sideOutputGain`. */
 class CapturedBlock
 {
 public:
@@ -69,11 +69,14 @@ public:
     /** Resets every tone control of the device to its default. The dial, the selectors and the blend do not change. */
     void reapplyRigEntries();
 
-    /** Updates `sideGain` from the output levels of the captures that the two sides play. */
+    /** Updates `sideOutputGain` from the output levels of the captures that the two sides play. */
     void applyEntryLevels();
 
     /** Returns the linear gain to be applied to a side's capture after the rig player. Thread-safe. */
-    float sideGain (int side) const { return sideGains[static_cast<size_t> (side)].load (std::memory_order_relaxed); }
+    float sideOutputGain (int side) const
+    {
+        return sideOutputGains[static_cast<size_t> (side)].load (std::memory_order_relaxed);
+    }
 
     // Work in the background
 
@@ -95,7 +98,7 @@ private:
     std::shared_ptr<const Pack> pack;
     juce::String fingerprint; // of the device that plays
     bool audibleTone = false;
-    std::array<std::atomic<float>, 2> sideGains { 1.0f, 1.0f };
+    std::array<std::atomic<float>, 2> sideOutputGains { 1.0f, 1.0f };
 
     CaptureFits fits { rig };
     platform::PoolWork loads;

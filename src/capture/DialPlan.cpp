@@ -43,12 +43,12 @@ void DialPlan::moveTo (double position, const DialSettings& settings)
     const auto last = static_cast<int> (candidates.size()) - 1;
     const auto stepAt = [this] (int index) { return candidates[static_cast<size_t> (index)].step; };
     weight = 0.0;
-    excessDb = 0.0;
+    gainBeyondStepsDb = 0.0;
 
     if (position <= stepAt (0) || position >= stepAt (last))
     {
         const auto end = position <= stepAt (0) ? 0 : last;
-        excessDb = settings.excessSlopeDb * (position - stepAt (end));
+        gainBeyondStepsDb = settings.gainPerStepDb * (position - stepAt (end));
         snapTo (end);
         return;
     }

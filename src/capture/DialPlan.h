@@ -27,7 +27,7 @@ struct DialSettings
 {
     double switchPoint = 0.5;    // where between two captured steps both have the same weight, 0 to 1
     double crossfadeWidth = 1.0; // part of the interval that is crossfaded, 0 to 1; 0 switches without a crossfade
-    double excessSlopeDb = 0.05; // gain for each step beyond the captured ones
+    double gainPerStepDb = 0.05; // gain for each step beyond the captured ones
 };
 
 /** The captures that play at a position of the dial. */
@@ -46,7 +46,7 @@ struct DialPlan
     std::array<int, 2> indices { -1, -1 }; // the candidates below and above the position
     std::array<int, 2> files { -1, -1 };   // their files; -1 when no capture matches
     double weight = 0.0;                   // of the upper one
-    double excessDb = 0.0;                 // gain for a position beyond the captured steps
+    double gainBeyondStepsDb = 0.0;        // gain for a position beyond the captured steps
 
     void moveTo (double position, const DialSettings& settings);
 

@@ -31,7 +31,7 @@ bool RigAudio::prepare (double sampleRate, int maxBlockSize, int numChannels, Se
     alignment = {};
 
     settings = newSettings;
-    updateLevels (true);
+    updateGains (true);
 
     cutFilters.prepare (rate);
     cleanBlend.prepare (rate, maxBlock, preparedChannels);
@@ -102,7 +102,7 @@ void RigAudio::beginCall (int numChannels) noexcept
             sides.install (*newModel);
     }
 
-    // While the old device fades out, its levels and filters do not change. After silence, all new settings apply at
+    // While the old device fades out, its gains and filters do not change. After silence, all new settings apply at
     // once.
     if (! sides.isAudible())
         settings.pace = Pace::jump;
@@ -110,7 +110,7 @@ void RigAudio::beginCall (int numChannels) noexcept
     tonePace = keepsTone ? Pace::stay : settings.pace;
     if (tonePace != Pace::stay)
     {
-        updateLevels (tonePace == Pace::jump);
+        updateGains (tonePace == Pace::jump);
         cutFilters.update();
     }
 
@@ -123,12 +123,12 @@ void RigAudio::beginCall (int numChannels) noexcept
     lastChannels = numChannels;
 }
 
-void RigAudio::updateLevels (bool atOnce) noexcept
+void RigAudio::updateGains (bool atOnce) noexcept
 {
-    for (auto* level : { &inputLevel, &driveLevel, &outputLevel, &dryPath.dry, &dryPath.wet })
-        level->updateTarget (atOnce);
-    for (auto& level : sideLevels)
-        level.updateTarget (atOnce, settings.levelCompensation);
+    for (auto* gain : { &deviceInputGain, &gainBeyondSteps, &deviceOutputGain, &dryPath.dry, &dryPath.wet })
+        gain->updateTarget (atOnce);
+    for (auto& gain : sideInputGains)
+        gain.updateTarget (atOnce, settings.levelCompensation);
 }
 
 void RigAudio::processChunk (const Pointers& channels, int numChannels, int numSamples) noexcept
@@ -140,7 +140,7 @@ void RigAudio::processChunk (const Pointers& channels, int numChannels, int numS
                         : isDevicePresent ? SideControl::Source::Captures
                                           : SideControl::Source::CleanSignal;
 
-    inputLevel.apply (channels.data(), numChannels, numSamples, smoothing);
+    deviceInputGain.apply (channels.data(), numChannels, numSamples, smoothing);
     cutFilters.process (RigCutFilters::Placement::BeforeCaptures, channels.data(), numChannels, numSamples);
 
     const auto clean = copyClean (channels, numSamples);
@@ -148,11 +148,11 @@ void RigAudio::processChunk (const Pointers& channels, int numChannels, int numS
 
     bands[0].process (channels.data(), numSamples, tonePace);
     curves[0].process (channels.data(), numSamples, tonePace);
-    driveLevel.apply (channels.data(), numChannels, numSamples, smoothing);
+    gainBeyondSteps.apply (channels.data(), numChannels, numSamples, smoothing);
     countSilence (channels, numChannels, numSamples);
 
-    // With Pace::stay, both levels keep their old settings, and new ones belong to the next sound.
-    const auto nextInputGain = settings.nextInputGain * inputLevel.getChange() * driveLevel.getChange();
+    // With Pace::stay, both gains keep their old settings, and new ones belong to the next sound.
+    const auto nextInputGain = settings.nextInputGain * deviceInputGain.getChange() * gainBeyondSteps.getChange();
     const auto morph = sides.advance (numSamples, source, settings.pace, nextInputGain);
     for (size_t side = 0; side < alignment.size(); ++side)
     {
@@ -172,7 +172,7 @@ void RigAudio::processChunk (const Pointers& channels, int numChannels, int numS
         cleanBlend.mixInto (channels.data(), numSamples);
 
     cutFilters.process (RigCutFilters::Placement::AfterCaptures, channels.data(), numChannels, numSamples);
-    outputLevel.apply (channels.data(), numChannels, numSamples, smoothing);
+    deviceOutputGain.apply (channels.data(), numChannels, numSamples, smoothing);
     sides.advanceDelays (numSamples);
 }
 
@@ -215,7 +215,7 @@ void RigAudio::runCaptures (
         const auto model = sides.loadedModel (static_cast<int> (side));
         const auto& delay = sides.getDelay (static_cast<int> (side));
 
-        sideLevels[side].apply (buffers.data(), numPlaying, numSamples, smoothing);
+        sideInputGains[side].apply (buffers.data(), numPlaying, numSamples, smoothing);
         // The next capture warms up on the inaudible side. Its state depends on the input level, so it already gets the
         // level of the next sound.
         if (settings.pace == Pace::stay && isInaudible (side, morph.mix))

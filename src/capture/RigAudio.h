@@ -38,9 +38,9 @@ public:
 
     std::atomic<bool> hasDevice { false }; // if false, the clean signal passes through
 
-    SmoothedGain inputLevel, driveLevel, outputLevel;
-    std::array<SmoothedGain, 2> sideLevels; // applied with level compensation only
-    std::array<BandEqualiser, 2> bands;  // before and after the captures, like `curves`
+    SmoothedGain deviceInputGain, gainBeyondSteps, deviceOutputGain;
+    std::array<SmoothedGain, 2> sideInputGains; // applied with level compensation only
+    std::array<BandEqualiser, 2> bands;         // before and after the captures, like `curves`
     std::array<ResponseFilter, 2> curves;
     RigCutFilters cutFilters;
 
@@ -75,7 +75,7 @@ private:
     using Pointers = std::array<float*, maxChannels>;
 
     void beginCall (int numChannels) noexcept;
-    void updateLevels (bool atOnce) noexcept;
+    void updateGains (bool atOnce) noexcept;
     void processChunk (const Pointers& channels, int numChannels, int numSamples) noexcept;
     Pointers copyClean (const Pointers& channels, int numSamples) noexcept;
     void runCaptures (
@@ -96,7 +96,7 @@ private:
     std::array<nam::NamStage*, 2> playingStages {};
     const ModelTable* playingTable = nullptr;
     bool isFadingOutDevice = false;                          // the old device fades out
-    wrenamp::dsp::Pace tonePace = wrenamp::dsp::Pace::glide; // of the levels and filters around the captures
+    wrenamp::dsp::Pace tonePace = wrenamp::dsp::Pace::glide; // of the gains and filters around the captures
     Settings settings;
 
     std::array<std::array<wrenamp::dsp::DelayHistory, maxChannels>, 2> alignment; // for each side

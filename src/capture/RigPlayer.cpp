@@ -51,7 +51,7 @@ void RigPlayer::clear()
     models.clear();
 
     tone.start();
-    updateLevels();
+    updateGains();
     audio.hasDevice.store (false, std::memory_order_relaxed);
 }
 
@@ -204,11 +204,11 @@ void RigPlayer::recomputeLevelsAndDelays()
     {
         const auto model = models.modelOf (sides.files[side]);
         audio.sides.setWantedDelay (static_cast<int> (side), model, models.delayOf (model));
-        const auto isMinor = (side == 0) == (sides.weight >= 0.5);
-        wanted.models[side] = static_cast<std::uint16_t> (stepped && isMinor ? 0 : model);
+        const auto isQuieterSide = (side == 0) == (sides.weight >= 0.5);
+        wanted.models[side] = static_cast<std::uint16_t> (stepped && isQuieterSide ? 0 : model);
     }
     audio.sides.setWanted (wanted);
-    updateLevels();
+    updateGains();
 
     const auto& settings = device.entry.files[static_cast<size_t> (plan.files[0])].settings;
     if (const auto setting = settings.find (dial.name); setting != settings.end())
@@ -244,20 +244,20 @@ void RigPlayer::updatePreloads()
     models.keepReady (modelsToPreload (device.entry, choices, dial, dialSettings, models));
 }
 
-void RigPlayer::updateLevels()
+void RigPlayer::updateGains()
 {
-    audio.inputLevel.set (gainFromDb (device.input_db));
-    audio.outputLevel.set (gainFromDb (device.output_db));
-    audio.driveLevel.set (gainFromDb (plan.excessDb));
+    audio.deviceInputGain.set (gainFromDb (device.input_db));
+    audio.deviceOutputGain.set (gainFromDb (device.output_db));
+    audio.gainBeyondSteps.set (gainFromDb (plan.gainBeyondStepsDb));
 
     // Until the new capture has been loaded, the side keeps the level of the one that still plays.
     for (int side = 0; side < 2; ++side)
     {
-        auto& level = audio.sideLevels[static_cast<size_t> (side)];
+        auto& gain = audio.sideInputGains[static_cast<size_t> (side)];
         if (const auto file = getLoadedFile (side); file >= 0)
-            level.set (gainFromDb (device.entry.files[static_cast<size_t> (file)].input_db));
+            gain.set (gainFromDb (device.entry.files[static_cast<size_t> (file)].input_db));
         else if (models.getLoadedModel (side) == 0)
-            level.set (1.0f);
+            gain.set (1.0f);
     }
 }
 
@@ -301,7 +301,7 @@ bool RigPlayer::install (Loaded loaded)
     const std::lock_guard hold (lock);
     const auto isPlayable = models.install (std::move (loaded));
     if (isPlayable)
-        updateLevels(); // a side that waits for this capture plays it from now on
+        updateGains(); // a side that waits for this capture plays it from now on
     else
         recomputeLevelsAndDelays(); // the capture may be broken, so plan without it
     return isPlayable;
@@ -311,7 +311,7 @@ void RigPlayer::activatePending()
 {
     const std::lock_guard hold (lock);
     models.answerRequest();
-    updateLevels();
+    updateGains();
     for (auto* curve : { &audio.curves[0], &audio.curves[1], &audio.dryPath.curve })
         curve->commitPending();
 }

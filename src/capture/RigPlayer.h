@@ -180,7 +180,7 @@ private:
     void recomputeLevelsAndDelays();
     void applyStepped();
     void updatePreloads();
-    void updateLevels();
+    void updateGains();
 
     mutable std::recursive_mutex lock;
     Device device; // of kind Other when there is none

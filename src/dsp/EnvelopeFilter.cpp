@@ -108,13 +108,13 @@ void EnvelopeFilter::applySettings (const Settings& newSettings) noexcept
         targets.mix = std::min (2.0 * amount, 1.0);
     }
     dsp::setIfFinite (targets.resonance, settings.resonance, 0.5, 12.0);
-    dsp::setIfFinite (targets.keep, std::log2 (settings.keepHz), std::log2 (80.0), std::log2 (300.0));
+    dsp::setIfFinite (targets.keepLog2, std::log2 (settings.keepHz), std::log2 (80.0), std::log2 (300.0));
     targets.keepLows = settings.keepLows ? 1.0 : 0.0;
     targets.down = settings.down ? 1.0 : 0.0;
 
     const auto range = rangeAt (settings.range);
-    targets.lowest = std::log2 (range.lowestHz);
-    targets.highest = std::log2 (range.highestHz);
+    targets.lowestLog2 = std::log2 (range.lowestHz);
+    targets.highestLog2 = std::log2 (range.highestHz);
 
     dsp::setIfFinite (releaseMs, settings.releaseMs, 5.0, 2000.0);
     release = static_cast<float> (dsp::decayPerSample (releaseMs * 0.001, rate));
@@ -130,7 +130,7 @@ void EnvelopeFilter::start (bool skipFadeIn) noexcept
     if (! skipFadeIn)
         controls.mix = 0.0;
 
-    cutoff = sweepTarget();
+    cutoffLog2 = sweepTarget();
     tuneCrossover();
     tunePhaseShifter();
     tuneCutoff();
@@ -144,7 +144,7 @@ double EnvelopeFilter::warped (double hz) const noexcept
 
 void EnvelopeFilter::tuneCrossover() noexcept
 {
-    const auto g = warped (dsp::fastPow2 (controls.keep));
+    const auto g = warped (dsp::fastPow2 (controls.keepLog2));
     split = dsp::SvfCoefficients::highPass (g, 2.0);
     lows = dsp::SvfCoefficients::lowPass (g, std::numbers::sqrt2);
     highs = dsp::SvfCoefficients::highPass (g, std::numbers::sqrt2);
@@ -154,13 +154,13 @@ void EnvelopeFilter::tunePhaseShifter() noexcept
 {
     // The all-pass moves from the highest frequency down to the crossover, fast at first.
     const auto progress = (1.0 - std::exp (-4.0 * crossfade.phaseShiftProgress())) / (1.0 - std::exp (-4.0));
-    const auto log2Hz = maxCutoffLog2 + progress * (controls.keep - maxCutoffLog2);
+    const auto log2Hz = maxCutoffLog2 + progress * (controls.keepLog2 - maxCutoffLog2);
     phaseShifter = dsp::SvfCoefficients::allPass (warped (dsp::fastPow2 (log2Hz)), std::numbers::sqrt2);
 }
 
 void EnvelopeFilter::tuneCutoff() noexcept
 {
-    cutoffHz = dsp::fastPow2 (std::min (cutoff, maxCutoffLog2));
+    cutoffHz = dsp::fastPow2 (std::min (cutoffLog2, maxCutoffLog2));
     const auto g = warped (cutoffHz);
     lowPass = dsp::SvfCoefficients::lowPass (g, 1.0 / controls.resonance);
     bandPass = dsp::SvfCoefficients::bandPass (g, 1.0 / controls.resonance);
@@ -171,43 +171,43 @@ double EnvelopeFilter::sweepTarget() const noexcept
 {
     const auto opened = std::clamp ((dsp::gainToDb (envelope) + controls.sensitivityDb) / windowDb + 1.0, 0.0, 1.0);
     const auto position = opened + controls.down * (1.0 - 2.0 * opened);
-    return controls.lowest + position * (controls.highest - controls.lowest);
+    return controls.lowestLog2 + position * (controls.highestLog2 - controls.lowestLog2);
 }
 
 void EnvelopeFilter::glideControls() noexcept
 {
-    const auto lastKeep = controls.keep;
+    const auto lastKeepLog2 = controls.keepLog2;
     for (const auto control : { &Controls::mix,
                                 &Controls::sensitivityDb,
                                 &Controls::resonance,
                                 &Controls::keepLows,
                                 &Controls::down,
-                                &Controls::lowest,
-                                &Controls::highest,
-                                &Controls::keep })
+                                &Controls::lowestLog2,
+                                &Controls::highestLog2,
+                                &Controls::keepLog2 })
         controls.*control = dsp::glideTowards (controls.*control, targets.*control, controlCoefficient);
 
     const auto lastPosition = crossfade.bandPass;
     crossfade.advance (targets.mix > 0.0, settings.bandPass);
-    if (controls.keep != lastKeep)
+    if (controls.keepLog2 != lastKeepLog2)
         tuneCrossover();
-    if (controls.keep != lastKeep || crossfade.bandPass != lastPosition)
+    if (controls.keepLog2 != lastKeepLog2 || crossfade.bandPass != lastPosition)
         tunePhaseShifter();
 }
 
 void EnvelopeFilter::advance (float keyLevel) noexcept
 {
-    const auto lastResonance = controls.resonance, lastCutoff = cutoff;
+    const auto lastResonance = controls.resonance, lastCutoffLog2 = cutoffLog2;
     glideControls();
     envelope = (envelope - keyLevel) * (keyLevel > envelope ? attack : release) + keyLevel;
-    cutoff = dsp::glideTowards (cutoff, sweepTarget(), cutoffCoefficient);
-    if (cutoff != lastCutoff || controls.resonance != lastResonance)
+    cutoffLog2 = dsp::glideTowards (cutoffLog2, sweepTarget(), cutoffCoefficient);
+    if (cutoffLog2 != lastCutoffLog2 || controls.resonance != lastResonance)
         tuneCutoff();
 
     // While the filter stands still, the display keeps its last curve.
-    if (std::abs (cutoff - trailCutoff) >= 0.001)
+    if (std::abs (cutoffLog2 - trailCutoffLog2) >= 0.001)
     {
-        trailCutoff = cutoff;
+        trailCutoffLog2 = cutoffLog2;
         stillSamples = 0;
     }
     if (stillSamples < rate / 4.0)

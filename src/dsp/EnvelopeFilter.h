@@ -57,7 +57,7 @@ private:
         double mix = 1.0, sensitivityDb = 6.0, resonance = 4.0;
         double keepLows = 1.0; // 0 or 1
         double down = 0.0;     // 0 or 1
-        double lowest = 7.2, highest = 11.6, keep = 7.2;
+        double lowestLog2 = 7.2, highestLog2 = 11.6, keepLog2 = 7.2;
     };
 
     /** Crossfade between the low-pass and the band-pass mode. The crossover of the band-pass path shifts the phase of
@@ -113,7 +113,7 @@ private:
     Controls targets, controls;
     Crossfade crossfade;
     float envelope = 0.0f;
-    double cutoff = 7.2; // logarithm to base 2, like the frequencies in Controls
+    double cutoffLog2 = 7.2;
     double cutoffHz = 150.0;
     double makeup = 1.0; // compensates for the gain of the resonance
 
@@ -121,7 +121,7 @@ private:
     States states;
 
     std::atomic<float> publishedCutoffHz { 150.0f };
-    double trailCutoff = 0.0;
+    double trailCutoffLog2 = 0.0;
     int stillSamples = 0;
 };
 

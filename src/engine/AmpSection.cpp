@@ -16,7 +16,7 @@ void AmpSection::prepare (double sampleRate, int maximumSamples, int numChannels
     const auto longestLatency = std::max (maximumSamples, captures.rig.latencySamples());
     power.prepare (sampleRate, maximumSamples, settings.stages.isEnabled (Stage::amp), longestLatency, settlingSeconds);
     inputGain.prepare (sampleRate, 1.0 / 30.0); // the interval at which the knob is read, to avoid steps
-    for (auto& gain : sideGains)
+    for (auto& gain : sideOutputGains)
         gain.reset (sampleRate, 0.01);
     mix = captures.rig.getMix();
 }
@@ -61,7 +61,7 @@ void AmpSection::play (AudioBlock block, const BlockContext& context) noexcept
         captures.rig.levelCompensation.store (settings.amp.levelsCaptures, std::memory_order_relaxed);
         captures.rig.process (
             block.channels, block.numChannels, block.numSamples, block.pace, settings.amp.nextInputGain);
-        applySideGains (block, settings.amp.sideGains);
+        applySideOutputGains (block, settings.amp.sideOutputGains);
 
         meters.transferScope.write (input.data(), block[0], block.numSamples);
         meters.levelHistory.write (input.data(), block[0], block.numSamples);
@@ -93,7 +93,7 @@ void AmpSection::ringOut (const AudioBlock& block, StageClock& clock) noexcept
 }
 
 /** Applies the make-up gains of the captures on the two sides of the rig player, in proportion to their current mix. */
-void AmpSection::applySideGains (const AudioBlock& block, const std::array<float, 2>& gains) noexcept
+void AmpSection::applySideOutputGains (const AudioBlock& block, const std::array<float, 2>& gains) noexcept
 {
     const auto mixBefore = std::exchange (mix, captures.rig.getMix());
     const std::array<float, 2> weights { 1.0f - mixBefore, mixBefore };
@@ -101,19 +101,19 @@ void AmpSection::applySideGains (const AudioBlock& block, const std::array<float
     {
         // A new capture is loaded on the inaudible side, so its gain may jump.
         if (weights[side] == 0.0f || block.pace == dsp::Pace::jump)
-            sideGains[side].setCurrentAndTargetValue (gains[side]);
+            sideOutputGains[side].setCurrentAndTargetValue (gains[side]);
         else
-            sideGains[side].setTargetValue (gains[side]);
+            sideOutputGains[side].setTargetValue (gains[side]);
     }
 
-    const auto steady = ! sideGains[0].isSmoothing() && ! sideGains[1].isSmoothing();
-    if (steady && sideGains[0].getTargetValue() == 1.0f && sideGains[1].getTargetValue() == 1.0f)
+    const auto steady = ! sideOutputGains[0].isSmoothing() && ! sideOutputGains[1].isSmoothing();
+    if (steady && sideOutputGains[0].getTargetValue() == 1.0f && sideOutputGains[1].getTargetValue() == 1.0f)
         return;
 
     const auto step = (mix - mixBefore) / static_cast<float> (block.numSamples);
     for (int i = 0; i < block.numSamples; ++i)
     {
-        const auto first = sideGains[0].getNextValue(), second = sideGains[1].getNextValue();
+        const auto first = sideOutputGains[0].getNextValue(), second = sideOutputGains[1].getNextValue();
         const auto gain = first + (mixBefore + static_cast<float> (i) * step) * (second - first);
         for (int channel = 0; channel < block.numChannels; ++channel)
             block[channel][i] *= gain;

@@ -24,7 +24,7 @@ public:
 private:
     void play (AudioBlock block, const BlockContext& context) noexcept;
     void ringOut (const AudioBlock& block, StageClock& clock) noexcept;
-    void applySideGains (const AudioBlock& block, const std::array<float, 2>& gains) noexcept;
+    void applySideOutputGains (const AudioBlock& block, const std::array<float, 2>& gains) noexcept;
 
     core::CapturedBlock& captures;
     EffectSwitch power;
@@ -32,7 +32,7 @@ private:
     double rate = 48000.0;
     std::vector<float> input; // copy of the block before the captures, for the meters
     BlockGain inputGain;
-    std::array<juce::LinearSmoothedValue<float>, 2> sideGains { 1.0f, 1.0f };
+    std::array<juce::LinearSmoothedValue<float>, 2> sideOutputGains { 1.0f, 1.0f };
     float mix = 0.0f;         // weight of the rig player's side 1 at the end of the last block
     bool isWarmingUp = false; // a capture warmed up in the last block; updated only while the amplifier is off
 };

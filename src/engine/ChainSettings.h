@@ -63,7 +63,7 @@ struct ChainSettings
         int boostSelector = -1;
         float inputGain = 1.0f;
         float nextInputGain = 1.0f; // input gain of the next sound, divided by that of the present one
-        std::array<float, 2> sideGains { 1.0f, 1.0f };
+        std::array<float, 2> sideOutputGains { 1.0f, 1.0f };
     } amp;
 
     eq::Settings equaliser;

@@ -169,7 +169,7 @@ void DeviceControls::applyGain (bool shouldBoost)
 
     const auto setInput = [this] (float gain, float boostDb)
     {
-        chain.device.inputGain.store (gain, std::memory_order_relaxed);
+        chain.device.knobGain.store (gain, std::memory_order_relaxed);
         chain.device.inputBoostDb.store (boostDb, std::memory_order_relaxed);
     };
     const auto knob = value (ids::preampGain);

@@ -58,7 +58,7 @@ void SignalChain::prepare (double sampleRate, int maximumSamples, int numChannel
     glow.prepare (rate);
     meters.prepare (rate);
 
-    for (auto* gain : { &inputGain, &muteGain })
+    for (auto* gain : { &inputTrim, &muteGain })
         gain->prepare (rate);
     outputGain.prepare (rate, 0.02);
     for (auto* cut : { &rumbleFilter, &bassAmpCut, &bassOutputCut })
@@ -111,9 +111,9 @@ const ChainSettings& SignalChain::readSettings (double hostBpm) noexcept
     const auto flat = device.shapesTone.load (std::memory_order_relaxed);
     latest.equaliser = eq::snapshotSettings (equaliser, product.isBass(), flat, settings.equaliser);
     latest.amp.boostSelector = device.boostSelector.load (std::memory_order_relaxed);
-    latest.amp.inputGain = device.inputGain.load (std::memory_order_relaxed)
+    latest.amp.inputGain = device.knobGain.load (std::memory_order_relaxed)
                            * gainOf (device.inputBoostDb.load (std::memory_order_relaxed));
-    latest.amp.sideGains = { captures.sideGain (0), captures.sideGain (1) };
+    latest.amp.sideOutputGains = { captures.sideOutputGain (0), captures.sideOutputGain (1) };
     latest.cab.isMissing = cab.isMissing.load (std::memory_order_relaxed);
     return latest;
 }
@@ -186,7 +186,7 @@ void SignalChain::process (AudioBlock block, double hostBpm) noexcept
 void SignalChain::jumpToSettings (int numSamples) noexcept
 {
     soundChange.skip (pedals.latencySamples (settings.stages) + captures.rig.latencySamples() - numSamples);
-    rumbleFilter.scale (gainOf (settings.in.trimDb) / inputGain.get());
+    rumbleFilter.scale (gainOf (settings.in.trimDb) / inputTrim.get());
 
     const auto tailGain = outputGain.get() / getOutputGain();
     effects.jumpTo (settings, tailGain);
@@ -202,7 +202,7 @@ void SignalChain::prepareInput (const AudioBlock& block) noexcept
     selectInput (block);
     demoRiff.process (block, rate);
     hostBypass.begin (block, ! hostBypassOn.get(), latency.load (std::memory_order_relaxed));
-    inputGain.process (block, gainOf (settings.in.trimDb));
+    inputTrim.process (block, gainOf (settings.in.trimDb));
 }
 
 /** Puts the chosen input, or the sum of both, into the first channel. In stereo each channel keeps its own input. */

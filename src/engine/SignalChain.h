@@ -39,7 +39,7 @@ public:
     /** Settings that the selected device defines for the chain. */
     struct
     {
-        std::atomic<float> inputGain { 1.0f };
+        std::atomic<float> knobGain { 1.0f }; // of the gain knob, if the device has a single capture
         std::atomic<float> inputBoostDb { 0.0f };
         std::atomic<bool> shapesTone { false }; // replaces the equaliser's tone controls, except in "Universal EQ"
         std::atomic<int> boostSelector { -1 };  // which of its first two selectors is its boost switch; -1: none
@@ -92,7 +92,7 @@ private:
     StageFader secondAmp, secondEffects;
     EffectSwitch hostBypass;        // around the whole chain
     std::atomic<int> latency { 0 }; // of the whole chain
-    BlockGain inputGain;
+    BlockGain inputTrim;
     GuitarGlow glow;
 
     dsp::CutFilter rumbleFilter;

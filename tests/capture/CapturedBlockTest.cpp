@@ -152,11 +152,11 @@ TEST (CapturedBlock, AppliesTheOutputLevelOfThePlayingCapture)
     block.devices.add (pack);
     block.select (0);
     player.settle();
-    EXPECT_FLOAT_EQ (block.sideGain (0), 1.0f);
+    EXPECT_FLOAT_EQ (block.sideOutputGain (0), 1.0f);
 
     ASSERT_TRUE (block.rig.applyEntryValues ("channel", "1"));
     player.settle();
-    EXPECT_FLOAT_EQ (block.sideGain (0), 0.1f);
+    EXPECT_FLOAT_EQ (block.sideOutputGain (0), 0.1f);
 }
 
 TEST (CapturedBlock, ListsOnlySelectorsWithSeveralOptions)

@@ -54,9 +54,9 @@ std::vector<CircuitPart> readParts (const juce::String& circuit)
     return parts;
 }
 
-const device::PackControl* gainControl (const Device& record)
+const device::PackControl* gainControl (const Device& device)
 {
-    const auto& controls = record.entry.controls;
+    const auto& controls = device.entry.controls;
     const auto gain = std::find_if (controls.begin(),
                                     controls.end(),
                                     [] (const auto& control) { return control.role == device::ControlRole::Gain; });
@@ -64,15 +64,15 @@ const device::PackControl* gainControl (const Device& record)
 }
 
 /** Returns the number of captures along the gain dial, for the setting of the other controls that has the most. */
-int capturesOnDial (const Device& record)
+int capturesOnDial (const Device& device)
 {
-    const auto* const gain = gainControl (record);
+    const auto* const gain = gainControl (device);
     if (gain == nullptr)
         return 0;
 
     std::map<std::map<std::string, std::string>, int> countsBySetting;
     int most = 0;
-    for (const auto& file : record.entry.files)
+    for (const auto& file : device.entry.files)
     {
         auto others = file.settings;
         others.erase (gain->name);
@@ -119,22 +119,22 @@ void describePack (const Pack& pack, DeviceFace& face)
 
 } // namespace
 
-DeviceFace describeDevice (const Pack* pack, const Device* record)
+DeviceFace describeDevice (const Pack* pack, const Device* device)
 {
     DeviceFace face;
     if (pack != nullptr)
         describePack (*pack, face);
 
-    if (record != nullptr)
+    if (device != nullptr)
     {
         face.makeAndModel =
-            (platform::textOf (record->gear.make) + " " + platform::textOf (record->gear.model)).trimStart();
+            (platform::textOf (device->gear.make) + " " + platform::textOf (device->gear.model)).trimStart();
 
-        const auto circuit = platform::textOf (record->circuit).trim();
+        const auto circuit = platform::textOf (device->circuit).trim();
         face.parts = readParts (circuit);
         face.titleLines.add (circuit.toUpperCase().replace (",", dot));
 
-        if (const auto captures = capturesOnDial (*record); captures > 0)
+        if (const auto captures = capturesOnDial (*device); captures > 0)
             face.titleLines.add (juce::String (captures) + (captures == 1 ? " CAPTURE" : " CAPTURES") + " ON THE DIAL");
     }
 

@@ -27,7 +27,7 @@ DeviceListView::DeviceListView (const juce::String& code, DeviceLibrary::Slot de
 
 void DeviceListView::rebuild()
 {
-    isRead = true;
+    isBuilt = true;
     entries.clear();
     for (auto& entry : DeviceLibrary::scan (productCode, slot, false))
         if (! entry.factory)
@@ -139,7 +139,7 @@ void DeviceListView::resized()
     noticeArea = strip.withTrimmedLeft (6);
     area.removeFromBottom (6);
     list.setBounds (area);
-    if (! isRead)
+    if (! isBuilt)
         rebuild();
 }
 

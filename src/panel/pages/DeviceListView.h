@@ -61,7 +61,7 @@ private:
     const juce::String productCode;
     const device::DeviceLibrary::Slot slot;
     std::vector<device::DeviceLibrary::Pack> entries;
-    bool isRead = false;
+    bool isBuilt = false;
 
     juce::ListBox list;
     ListButton addButton { *this, juce::String::fromUTF8 ("Add…"), [this] { addClicked(); } };

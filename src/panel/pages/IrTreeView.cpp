@@ -41,7 +41,7 @@ IrTreeView::~IrTreeView()
 
 void IrTreeView::rebuild()
 {
-    isRead = true;
+    isBuilt = true;
     const auto selected = selectedFiles();
     items.clear(); // the items point into the old tree
     root = IrLibrary::scanIrFolder (library);
@@ -475,7 +475,7 @@ void IrTreeView::resized()
     revealButton.place (strip, 92);
     area.removeFromBottom (6);
     list.setBounds (area.reduced (4));
-    if (! isRead)
+    if (! isBuilt)
         rebuild();
 }
 

@@ -108,7 +108,7 @@ private:
     Node root;
     std::vector<Item> items;     // the visible rows
     std::set<juce::String> open; // paths of open folders
-    bool isRead = false;
+    bool isBuilt = false;
     juce::Array<juce::File> draggedFiles; // the dragged rows; empty while files from outside are dragged over the view
     juce::Point<int> dragPosition;
     juce::File folderUnderPointer;
