@@ -77,7 +77,8 @@ hearGuitar() {
     waitFor timeout 3 "$soundcheck" listen cable speakers.monitor
 }
 
-printf '%s\n' '</usr/share/alsa/alsa.conf>' "pcm.!default { type ${3%audio} }" >"$ALSA_CONFIG_PATH"
+# Do not include the configuration of this computer: a package such as pipewire-alsa replaces the default device.
+echo "pcm.default { type ${3%audio} }" >"$ALSA_CONFIG_PATH"
 unmuteInput
 
 if [[ $3 == pipewire ]]; then
