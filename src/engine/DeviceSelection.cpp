@@ -126,8 +126,7 @@ void DeviceSelection::readDeviceSelection()
         return; // keep the names until the device is there
 
     for (int dial = 0; dial < dialCount; ++dial)
-        if (liveValue (parameters, dialId (dial)) != stampedDials[static_cast<std::size_t> (dial)]
-            && parameters.state[properties::dialPosition (dial)].toString() != dialPositionName (dial))
+        if (liveValue (parameters, dialId (dial)) != stampedDials[static_cast<std::size_t> (dial)])
             workspace.amend ([this, dial] { stampDialPosition (dial); });
 }
 

@@ -171,6 +171,10 @@ TEST_F (DeviceSelectionTest, KeepsThePositionThatAPackLacksUntilTheDialIsTurned)
     host.set ("preamp_meas1", 0.0f);
     tick();
     EXPECT_EQ (text ("preamp_meas1_pos"), "off");
+
+    workspace.undo();
+    tick();
+    EXPECT_EQ (text ("preamp_meas1_pos"), "high");
 }
 
 TEST_F (DeviceSelectionTest, MissingDeviceIsSilentUntilItIsInstalledAgain)
