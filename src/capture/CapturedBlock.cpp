@@ -150,7 +150,7 @@ void CapturedBlock::applyEntryLevels()
     const auto& files = rig.getDevice().entry.files;
     for (int side = 0; side < 2; ++side)
     {
-        // Until the new capture has been loaded, the side keeps the level of the one that still plays.
+        // Until the new capture has been loaded, the side keeps the gain of the one that still plays.
         if (const auto file = rig.getLoadedFile (side); file >= 0)
             sideOutputGains[static_cast<size_t> (side)] =
                 mossgate::gainFromDb (files[static_cast<size_t> (file)].output_db);

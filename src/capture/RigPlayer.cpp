@@ -179,7 +179,7 @@ std::vector<double> RigPlayer::getCapturedSteps() const
 
 // Planning for the audio thread
 
-/** Plans which captures play and which are loaded in advance, and sets their levels and delays. Call after each change
+/** Plans which captures play and which are loaded in advance, and sets their gains and delays. Call after each change
     of the controls and of the captures that can play. */
 void RigPlayer::recomputeLevelsAndDelays()
 {
@@ -250,7 +250,7 @@ void RigPlayer::updateGains()
     audio.deviceOutputGain.set (gainFromDb (device.output_db));
     audio.gainBeyondSteps.set (gainFromDb (plan.gainBeyondStepsDb));
 
-    // Until the new capture has been loaded, the side keeps the level of the one that still plays.
+    // Until the new capture has been loaded, the side keeps the gain of the one that still plays.
     for (int side = 0; side < 2; ++side)
     {
         auto& gain = audio.sideInputGains[static_cast<size_t> (side)];
