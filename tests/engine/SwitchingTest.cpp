@@ -37,6 +37,8 @@ protected:
         for (int i = 0; i < numTicks; ++i)
         {
             Stereo part { test::sine (240.0, 0.2, 1600), test::sine (360.0, 0.1, 1600) };
+            for (auto& tone : part)
+                std::rotate (tone.begin(), tone.begin() + quarterPeriod, tone.end());
             part = playStereo (part);
             for (std::size_t channel = 0; channel < 2; ++channel)
                 all[channel].insert (all[channel].end(), part[channel].begin(), part[channel].end());
@@ -61,7 +63,11 @@ protected:
             EXPECT_TRUE (amp->cabinetSync.loadUserIrFile (makeResponse()));
         set (ids::delayMix, 30.0f);
         settle();
+        playStereo ({ test::sine (240.0, 0.2, quarterPeriod), test::sine (360.0, 0.1, quarterPeriod) });
     }
+
+    // The controls change near the peaks of the tones. Where a tone crosses 0, a sudden change of its level is smooth.
+    static constexpr int quarterPeriod = 50;
 };
 
 TEST_P (ParameterChange, DoesNotClick)
@@ -92,7 +98,7 @@ TEST_P (ParameterChange, DoesNotClick)
             const auto steady = playOn (1);
             changed.setValueNotifyingHost (before);
             const auto back = playOn (3);
-            const auto limit = std::max (0.0015f, 4.0f * std::max (smooth, steady));
+            const auto limit = std::max (0.0025f, 4.0f * std::max (smooth, steady));
             EXPECT_LT (toValue, limit) << id << " to " << value;
             EXPECT_LT (back, limit) << id << " from " << value;
         }
