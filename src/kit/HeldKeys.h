@@ -15,8 +15,9 @@ void ignoreHeldKeys (juce::Component& buttonOrDialog);
     JUCE would add Alt to every key. */
 void updateModifierKeys();
 
-/** Clears JUCE's modifier keys if none is active. Call regularly while a window is open: after a shortcut such as
-    Alt+Tab, the release of Alt may be hidden even though the focus has not changed. */
+/** Clears JUCE's modifier keys if none is held. Call regularly while a window is open: after a shortcut such as
+    Alt+Tab, the release of Alt may be hidden even though the focus has not changed. Handle pending events first: in a
+    quick Ctrl+Z, Ctrl may have been released before JUCE has handled Z. */
 void clearReleasedModifierKeys();
 
 } // namespace wrenamp

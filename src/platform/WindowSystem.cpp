@@ -60,10 +60,10 @@ bool isAnyModifierActive()
 #if JUCE_LINUX
     if (auto* const display = juce::XWindowSystem::getInstance()->getDisplay())
     {
-        constexpr unsigned int capsLock = LockMask, numLock = Mod2Mask;
+        constexpr unsigned int alt = Mod1Mask;
         XkbStateRec keyboard = {};
         if (XkbGetState (display, XkbUseCoreKbd, &keyboard) == Success)
-            return (keyboard.mods & ~(capsLock | numLock)) != 0;
+            return (keyboard.mods & (ShiftMask | ControlMask | alt)) != 0;
     }
 #endif
     return true;
