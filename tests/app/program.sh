@@ -208,7 +208,18 @@ testInstalledCopyPlaysWithoutADisplay() {
     signal=HUP finish filterState audioSetup # as when the terminal is closed
 }
 
-testMenuReturnsTheKeyboardFocus() {
+# Like Alt+Tab with a single window: the desktop keeps the release of Alt for itself, and the program keeps the focus.
+hideReleaseOfAlt() {
+    xdotool keydown alt sleep 0.1
+    kill -STOP -- "-$running" # the process group of the program
+    xdotool windowfocus 0 keyup alt windowfocus "$(findTopWindow)"
+    kill -CONT -- "-$running"
+}
+redoLimiter() {
+    xdotool key ctrl+shift+z
+    isLimiterOff
+}
+testKeysWorkAfterAMenuAndAltTab() {
     unmuteInput
     start
     "$soundcheck" listen
@@ -218,10 +229,10 @@ testMenuReturnsTheKeyboardFocus() {
     waitFor isOpen "^menu$"
     xdotool key Escape
     waitFor isClosed "^menu$"
-    xdotool key ctrl+z
+    xdotool keydown ctrl sleep 0.1 key z keyup ctrl
     waitFor isLimiterOn
-    xdotool key ctrl+shift+z
-    waitFor isLimiterOff
+    hideReleaseOfAlt
+    waitFor redoLimiter
     finish
     isLimiterOff
 }
