@@ -21,51 +21,36 @@ juce::StringArray channelNamesOf (const JackServer::Client& otherClient)
     return names;
 }
 
-/** Returns the port to connect to each channel. It is empty for channels that are switched off. */
-juce::StringArray portNamesFor (const JackServer::Client& otherClient, const juce::BigInteger& channels)
+/** Connects each channel to one port, except for channels that are switched off. */
+std::vector<juce::StringArray> connectionsTo (const JackServer::Client& otherClient, const juce::BigInteger& channels)
 {
-    auto portNames = otherClient.ports;
-    for (int channel = 0; channel < portNames.size(); ++channel)
-        if (! channels[channel])
-            portNames.set (channel, {});
-    return portNames;
+    std::vector<juce::StringArray> connections;
+    for (int channel = 0; channel < otherClient.ports.size(); ++channel)
+        connections.push_back (channels[channel] ? otherClient.ports[channel] : juce::StringArray());
+    return connections;
 }
 
-std::vector<bool> connectionsOf (const juce::StringArray& portNames)
-{
-    std::vector<bool> connected;
-    for (const auto& portName : portNames)
-        connected.push_back (portName.isNotEmpty());
-    return connected;
-}
-
-bool isEmpty (const JackServer::PortNames& ports)
-{
-    return (ports.inputs.joinIntoString ({}) + ports.outputs.joinIntoString ({})).isEmpty();
-}
-
-juce::StringArray join (const std::vector<juce::StringArray>& lists)
-{
-    juce::StringArray joined;
-    for (const auto& list : lists)
-        joined.addArray (list);
-    joined.removeEmptyStrings();
-    return joined;
-}
-
-bool containsAll (const std::vector<juce::StringArray>& lists, const std::vector<juce::StringArray>& others)
-{
-    const auto names = join (lists);
-    const auto otherNames = join (others);
-    return std::all_of (otherNames.begin(), otherNames.end(), [&] (const auto& name) { return names.contains (name); });
-}
-
-juce::BigInteger channelsOf (const std::vector<bool>& connected)
+juce::BigInteger channelsOf (const std::vector<juce::StringArray>& connections)
 {
     juce::BigInteger channels;
-    for (std::size_t i = 0; i < connected.size(); ++i)
-        channels.setBit (static_cast<int> (i), connected[i]);
+    for (std::size_t i = 0; i < connections.size(); ++i)
+        channels.setBit (static_cast<int> (i), ! connections[i].isEmpty());
     return channels;
+}
+
+/** Returns the connections that only the first lists contain. */
+std::vector<juce::StringArray> subtract (std::vector<juce::StringArray> connections,
+                                         const std::vector<juce::StringArray>& others)
+{
+    for (std::size_t i = 0; i < std::min (connections.size(), others.size()); ++i)
+        for (const auto& port : others[i])
+            connections[i].removeString (port);
+    return connections;
+}
+
+bool isEmpty (const JackServer::Connections& connections)
+{
+    return channelsOf (connections.inputs).isZero() && channelsOf (connections.outputs).isZero();
 }
 
 } // namespace
@@ -78,6 +63,7 @@ JackDevice::JackDevice (std::shared_ptr<JackServer> serverToUse, Description dev
 {
     setup.rate = description.rate;
     setup.blockSize = description.blockSize;
+    setup.removedPorts = description.removedPorts;
     server->addChangeListener (this);
 }
 
@@ -101,13 +87,8 @@ juce::StringArray JackDevice::getInputChannelNames()
 juce::String JackDevice::open (const juce::BigInteger& inputs, const juce::BigInteger& outputs, double, int)
 {
     close();
-    JackServer::PortNames portNames { portNamesFor (description.input, inputs),
-                                      portNamesFor (description.output, outputs) };
-    setup.inputs = connectionsOf (portNames.inputs);
-    setup.outputs = connectionsOf (portNames.outputs);
-    connections = { { portNames.inputs.begin(), portNames.inputs.end() },
-                    { portNames.outputs.begin(), portNames.outputs.end() } };
-    opening = server->play (std::move (portNames));
+    setup.connections = { connectionsTo (description.input, inputs), connectionsTo (description.output, outputs) };
+    opening = server->play (setup.connections);
     isDeviceOpen = true;
     if (opening.wait_for (jackTimeout) != std::future_status::ready)
         return {};
@@ -144,7 +125,7 @@ void JackDevice::start (juce::AudioIODeviceCallback* newCallback)
         return;
     newCallback->audioDeviceAboutToStart (this);
     callback = newCallback;
-    server->setCallback (callback, setup);
+    server->setCallback (callback, setup.connections);
 }
 
 void JackDevice::stop()
@@ -160,9 +141,11 @@ void JackDevice::stop()
     would switch to another input. */
 void JackDevice::changeListenerCallback (juce::ChangeBroadcaster*)
 {
-    removedAtChange = server->countRemovedPorts();
-    hasWaitedForRemoval = false;
-    startTimer (100);
+    const auto current = server->setup().connections;
+    const auto hasAll = isEmpty (
+        { subtract (setup.connections.inputs, current.inputs), subtract (setup.connections.outputs, current.outputs) });
+    // On a busy machine, the server reports long after the loss of a connection that the other port was removed.
+    startTimer (hasAll ? 100 : 500);
 }
 
 void JackDevice::timerCallback()
@@ -171,78 +154,66 @@ void JackDevice::timerCallback()
         return; // until then, the server still has the setup of the previous device
 
     stopTimer();
-    const auto current = server->setup();
     if (callback == nullptr || ! server->isPlaying())
         return;
-    auto latest = withLostConnections (current);
-    if (! hasWaitedForRemoval
-        && ! (containsAll (current.connections.inputs, connections.inputs)
-              && containsAll (current.connections.outputs, connections.outputs)))
-    {
-        // On a busy machine, the server reports long after the loss of a connection that the other port was removed.
-        hasWaitedForRemoval = true;
-        startTimer (500);
-    }
-    else if (isEmpty (findLostPorts (current)))
-    {
-        removedPorts = removedAtChange;
-        connections = current.connections;
-    }
-    if (latest == setup)
+    const auto previous = std::exchange (setup, withLostConnections (server->setup()));
+    if (setup.rate == previous.rate && setup.blockSize == previous.blockSize
+        && getActiveInputChannels() == channelsOf (previous.connections.inputs)
+        && getActiveOutputChannels() == channelsOf (previous.connections.outputs))
         return;
 
     auto* const previousCallback = callback;
     stop();
-    setup = std::move (latest);
     start (previousCallback);
     description.onChange();
 }
 
-/** Returns for each of our ports one that it was connected to when the other client left the server. The other names
-    are empty, also all inputs or all outputs if the player has connected another port in their place since. */
-JackServer::PortNames JackDevice::findLostPorts (const JackServer::Setup& current) const
+/** Returns the connections that were lost because a client has left the server. Returns no inputs or no outputs if the
+    player has connected another port in their place since. */
+JackServer::Connections JackDevice::findLostConnections (const JackServer::Connections& current) const
 {
     const auto find = [this] (const JackServer::Client& otherClient, const auto& before, const auto& now)
     {
-        const auto mayBeLost = containsAll (before, now) && server->wereRemoved (otherClient.ports, removedPorts);
-        const auto isLost = [&, connected = join (now)] (const juce::String& port)
-        { return mayBeLost && otherClient.ports.contains (port) && ! connected.contains (port); };
-        juce::StringArray lost;
-        for (const auto& ports : before)
-        {
-            const auto* const port = std::find_if (ports.begin(), ports.end(), isLost);
-            lost.add (port == ports.end() ? juce::String() : *port);
-        }
+        const auto mayBeLost =
+            channelsOf (subtract (now, before)).isZero() && server->wereRemoved (otherClient.ports, setup.removedPorts);
+        auto lost = subtract (before, now);
+        for (auto& ports : lost)
+            ports.strings.removeIf ([&] (const auto& port)
+                                    { return ! mayBeLost || ! otherClient.ports.contains (port); });
         return lost;
     };
-    return { find (description.input, connections.inputs, current.connections.inputs),
-             find (description.output, connections.outputs, current.connections.outputs) };
+    return { find (description.input, setup.connections.inputs, current.inputs),
+             find (description.output, setup.connections.outputs, current.outputs) };
 }
 
 /** Adds the connections that were lost because a client has left the server. */
 JackServer::Setup JackDevice::withLostConnections (JackServer::Setup current) const
 {
-    const auto lost = findLostPorts (current);
-    const auto add = [] (const juce::StringArray& ports, std::vector<bool>& connected)
+    const auto lost = findLostConnections (current.connections);
+    if (isEmpty (lost))
+        return current;
+
+    const auto add = [] (std::vector<juce::StringArray>& connections, const std::vector<juce::StringArray>& others)
     {
-        for (std::size_t i = 0; i < connected.size(); ++i)
-            connected[i] = connected[i] || ports[static_cast<int> (i)].isNotEmpty();
+        for (std::size_t i = 0; i < connections.size(); ++i)
+            connections[i].addArray (others[i]);
     };
-    add (lost.inputs, current.inputs);
-    add (lost.outputs, current.outputs);
+    add (current.connections.inputs, lost.inputs);
+    add (current.connections.outputs, lost.outputs);
+    current.removedPorts = setup.removedPorts;
     return current;
 }
 
 juce::String JackDevice::restoreConnections()
 {
-    auto lost = findLostPorts (server->setup());
+    auto lost = findLostConnections (server->setup().connections);
     if (isOpening() || isEmpty (lost))
     {
         attemptsWithOtherPorts = 0;
         return {};
     }
 
-    const auto missing = lost.inputs.joinIntoString ({}).isEmpty() ? description.output.name : description.input.name;
+    const auto missing = channelsOf (lost.inputs).isZero() ? description.output.name : description.input.name;
     if (const auto hasOtherPorts = reconnecting.take (0ms))
         attemptsWithOtherPorts = *hasOtherPorts ? attemptsWithOtherPorts + 1 : 0;
     if (! reconnecting.isPending())
@@ -252,12 +223,12 @@ juce::String JackDevice::restoreConnections()
 
 juce::BigInteger JackDevice::getActiveOutputChannels() const
 {
-    return channelsOf (setup.outputs);
+    return channelsOf (setup.connections.outputs);
 }
 
 juce::BigInteger JackDevice::getActiveInputChannels() const
 {
-    return channelsOf (setup.inputs);
+    return channelsOf (setup.connections.inputs);
 }
 
 } // namespace wrenamp

@@ -65,21 +65,16 @@ public:
 private:
     void changeListenerCallback (juce::ChangeBroadcaster*) override;
     void timerCallback() override;
-    JackServer::PortNames findLostPorts (const JackServer::Setup& current) const;
+    JackServer::Connections findLostConnections (const JackServer::Connections& current) const;
     JackServer::Setup withLostConnections (JackServer::Setup) const;
 
     const std::shared_ptr<JackServer> server;
-    // A port that has just been removed still looks connected for a moment. The result of countRemovedPorts() is
-    // therefore stored at each change on the server, before the connections are checked.
-    int removedAtChange = 0;                     // at the last change
-    int removedPorts = description.removedPorts; // at the last change after which all connections existed
-    JackServer::Connections connections;         // at that change
-    bool hasWaitedForRemoval = false;            // since the last change
     std::future<JackServer::StartResult> opening;
     AsyncCall<bool> reconnecting;
     int attemptsWithOtherPorts = 0; // in a row; the first may only mean that the client has not created all ports yet
     bool isDeviceOpen = false;
-    JackServer::Setup setup; // as the callback knows it, including connections that were lost because a client has left
+    // Includes connections that were lost because a client has left. `removedPorts` is then the count before this loss.
+    JackServer::Setup setup;
     juce::AudioIODeviceCallback* callback = nullptr;
 };
 

@@ -54,7 +54,6 @@ struct JackLibrary
     WREN_JACK (port_name);
     WREN_JACK (port_by_id);
     WREN_JACK (port_by_name);
-    WREN_JACK (port_connected);
     WREN_JACK (port_get_connections);
     WREN_JACK (port_get_buffer);
 #undef WREN_JACK

@@ -98,32 +98,32 @@ std::future<JackServer::ServerInfo> JackServer::readServerInfo()
         });
 }
 
-std::future<JackServer::StartResult> JackServer::play (PortNames portNames)
+std::future<JackServer::StartResult> JackServer::play (Connections requested)
 {
     return enqueue (
-        [this, portNames = std::move (portNames)]
+        [this, requested = std::move (requested)]
         {
-            auto start = begin (portNames);
+            auto start = begin (requested);
             if (start.problem.isNotEmpty())
                 end();
             return start;
         });
 }
 
-std::future<bool> JackServer::reconnect (PortNames portNames)
+std::future<bool> JackServer::reconnect (Connections lost)
 {
     return enqueue (
-        [this, portNames = std::move (portNames)]
+        [this, lost = std::move (lost)]
         {
             if (! isPlaying())
                 return false;
 
             auto hasClients = true;
             auto hasPorts = true;
-            const auto find = [&] (const juce::StringArray& requested, const std::vector<Client>& others)
+            const auto find = [&] (const std::vector<juce::StringArray>& connections, const std::vector<Client>& others)
             {
-                for (const auto& port : requested)
-                    if (port.isNotEmpty())
+                for (const auto& ports : connections)
+                    for (const auto& port : ports)
                     {
                         const auto owner =
                             std::find_if (others.begin(),
@@ -134,10 +134,10 @@ std::future<bool> JackServer::reconnect (PortNames portNames)
                     }
             };
             const auto others = findOtherClients();
-            find (portNames.inputs, others.inputs);
-            find (portNames.outputs, others.outputs);
+            find (lost.inputs, others.inputs);
+            find (lost.outputs, others.outputs);
             if (hasPorts)
-                connectPorts (portNames);
+                connectPorts (lost);
             return hasClients && ! hasPorts;
         });
 }
@@ -246,46 +246,44 @@ JackServer::ServerInfo JackServer::findOtherClients() const
     return found;
 }
 
-JackServer::StartResult JackServer::begin (const PortNames& portNames)
+JackServer::StartResult JackServer::begin (const Connections& requested)
 {
     end();
     if (client == nullptr || hasServerEnded.load (std::memory_order_relaxed))
         return { "JACK is not running", {} };
 
     const auto& jack = JackLibrary::get();
-    const auto makePorts = [&] (const juce::StringArray& requested, const juce::String& name, unsigned long direction)
+    const auto makePorts = [&] (std::size_t count, const juce::String& name, unsigned long direction)
     {
         std::vector<jack_port_t*> ports;
-        for (int number = 1; number <= requested.size(); ++number)
+        for (std::size_t number = 1; number <= count; ++number)
             if (auto* port = jack.port_register (
                     client, (name + juce::String (number)).toRawUTF8(), JACK_DEFAULT_AUDIO_TYPE, direction, 0))
                 ports.push_back (port);
         return ports;
     };
-    inputs = makePorts (portNames.inputs, "in_", JackPortIsInput);
-    outputs = makePorts (portNames.outputs, "out_", JackPortIsOutput);
+    inputs = makePorts (requested.inputs.size(), "in_", JackPortIsInput);
+    outputs = makePorts (requested.outputs.size(), "out_", JackPortIsOutput);
     inputPointers.resize (inputs.size());
     outputPointers.resize (outputs.size());
     rendered.setSize (static_cast<int> (outputs.size()), longestBlock);
-    if (std::ssize (inputs) < portNames.inputs.size() || std::ssize (outputs) < portNames.outputs.size())
+    if (inputs.size() < requested.inputs.size() || outputs.size() < requested.outputs.size())
         return { "JACK cannot create more ports", {} };
     if (jack.activate (client) != 0)
         return { "JACK cannot start the program's client", {} };
 
-    auto newSetup = connectPorts (portNames);
-    newSetup.connections = findConnections();
-    measureLatency();
+    auto newSetup = connectPorts (requested);
     {
         const std::scoped_lock lock (portsLock, setupLock);
         latest = newSetup;
         isStarted.store (true, std::memory_order_relaxed);
     }
-    sendChangeMessage();
+    noticeChange(); // other programs may have connected our ports meanwhile
     return { {}, std::move (newSetup) };
 }
 
 /** Connects our ports and returns the resulting setup. */
-JackServer::Setup JackServer::connectPorts (const PortNames& portNames)
+JackServer::Setup JackServer::connectPorts (const Connections& requested)
 {
     const auto& jack = JackLibrary::get();
     const auto connect = [&] (const juce::String& portName, const char* source, const char* destination)
@@ -299,15 +297,17 @@ JackServer::Setup JackServer::connectPorts (const PortNames& portNames)
     };
     Setup newSetup { static_cast<double> (jack.get_sample_rate (client)),
                      static_cast<int> (jack.get_buffer_size (client)),
-                     std::vector<bool> (inputs.size()),
-                     std::vector<bool> (outputs.size()),
-                     {} };
+                     countRemovedPorts(),
+                     { std::vector<juce::StringArray> (inputs.size()),
+                       std::vector<juce::StringArray> (outputs.size()) } };
     for (std::size_t i = 0; i < inputs.size(); ++i)
-        if (const auto& portName = portNames.inputs[static_cast<int> (i)]; portName.isNotEmpty())
-            newSetup.inputs[i] = connect (portName, portName.toRawUTF8(), jack.port_name (inputs[i]));
+        for (const auto& portName : requested.inputs[i])
+            if (connect (portName, portName.toRawUTF8(), jack.port_name (inputs[i])))
+                newSetup.connections.inputs[i].add (portName);
     for (std::size_t i = 0; i < outputs.size(); ++i)
-        if (const auto& portName = portNames.outputs[static_cast<int> (i)]; portName.isNotEmpty())
-            newSetup.outputs[i] = connect (portName, jack.port_name (outputs[i]), portName.toRawUTF8());
+        for (const auto& portName : requested.outputs[i])
+            if (connect (portName, jack.port_name (outputs[i]), portName.toRawUTF8()))
+                newSetup.connections.outputs[i].add (portName);
     return newSetup;
 }
 
@@ -327,26 +327,7 @@ void JackServer::end()
             jack.port_unregister (client, port);
 }
 
-JackServer::Connections JackServer::findConnections() const
-{
-    const auto& jack = JackLibrary::get();
-    const auto find = [&] (const std::vector<jack_port_t*>& ports)
-    {
-        std::vector<juce::StringArray> connected;
-        for (const auto* port : ports)
-        {
-            auto& names = connected.emplace_back();
-            const std::unique_ptr<const char*, decltype (jack.free)> others (jack.port_get_connections (port),
-                                                                             jack.free);
-            for (const auto* other = others.get(); other != nullptr && *other != nullptr; ++other)
-                names.add (textOfJack (*other));
-        }
-        return connected;
-    };
-    return { find (inputs), find (outputs) };
-}
-
-/** Called on a thread of the library when the block size or the connections may have changed. */
+/** Called when the block size or the connections may have changed, mostly on a thread of the library. */
 void JackServer::noticeChange()
 {
     const std::scoped_lock lock (portsLock);
@@ -356,16 +337,21 @@ void JackServer::noticeChange()
     const auto& jack = JackLibrary::get();
     const auto connectionsOf = [&] (const std::vector<jack_port_t*>& ports)
     {
-        std::vector<bool> connected;
-        for (auto* port : ports)
-            connected.push_back (jack.port_connected (port) != 0);
-        return connected;
+        std::vector<juce::StringArray> connections;
+        for (const auto* port : ports)
+        {
+            auto& names = connections.emplace_back();
+            const std::unique_ptr<const char*, decltype (jack.free)> others (jack.port_get_connections (port),
+                                                                             jack.free);
+            for (const auto* other = others.get(); other != nullptr && *other != nullptr; ++other)
+                names.add (textOfJack (*other));
+        }
+        return connections;
     };
     Setup newSetup { static_cast<double> (jack.get_sample_rate (client)),
                      static_cast<int> (jack.get_buffer_size (client)),
-                     connectionsOf (inputs),
-                     connectionsOf (outputs),
-                     findConnections() };
+                     countRemovedPorts(),
+                     { connectionsOf (inputs), connectionsOf (outputs) } };
     measureLatency();
     {
         const std::scoped_lock innerLock (setupLock);
@@ -415,11 +401,11 @@ bool JackServer::wereRemoved (const juce::StringArray& ports, int removedBefore)
     return false;
 }
 
-void JackServer::setCallback (juce::AudioIODeviceCallback* newCallback, Setup newSetup)
+void JackServer::setCallback (juce::AudioIODeviceCallback* newCallback, Connections connections)
 {
     const juce::ScopedLock lock (callbackLock);
     callback = newCallback;
-    std::swap (callbackSetup, newSetup);
+    std::swap (callbackConnections, connections);
 }
 
 void JackServer::process (int numSamples)
@@ -428,18 +414,19 @@ void JackServer::process (int numSamples)
     const auto frames = static_cast<jack_nframes_t> (numSamples);
     const juce::ScopedTryLock lock (callbackLock);
     // While the server hangs, these may still be the ports of the previous device.
-    const auto hasCallback = lock.isLocked() && callback != nullptr && callbackSetup.inputs.size() == inputs.size()
-                             && callbackSetup.outputs.size() == outputs.size() && numSamples <= longestBlock;
+    const auto hasCallback = lock.isLocked() && callback != nullptr
+                             && callbackConnections.inputs.size() == inputs.size()
+                             && callbackConnections.outputs.size() == outputs.size() && numSamples <= longestBlock;
 
     int numInputs = 0;
     for (std::size_t i = 0; i < inputs.size(); ++i)
-        if (hasCallback && callbackSetup.inputs[i])
+        if (hasCallback && ! callbackConnections.inputs[i].isEmpty())
             inputPointers[static_cast<std::size_t> (numInputs++)] =
                 static_cast<const float*> (jack.port_get_buffer (inputs[i], frames));
 
     int numOutputs = 0;
     for (std::size_t i = 0; i < outputs.size(); ++i)
-        if (hasCallback && callbackSetup.outputs[i])
+        if (hasCallback && ! callbackConnections.outputs[i].isEmpty())
         {
             outputPointers[static_cast<std::size_t> (numOutputs)] = rendered.getWritePointer (numOutputs);
             ++numOutputs;
@@ -455,7 +442,7 @@ void JackServer::process (int numSamples)
     for (std::size_t i = 0; i < outputs.size(); ++i)
     {
         auto* const samples = static_cast<float*> (jack.port_get_buffer (outputs[i], frames));
-        if (hasCallback && callbackSetup.outputs[i])
+        if (hasCallback && ! callbackConnections.outputs[i].isEmpty())
             std::copy_n (outputPointers[next++], numSamples, samples);
         else
             std::fill_n (samples, numSamples, 0.0f);

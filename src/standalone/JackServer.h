@@ -38,32 +38,19 @@ public:
         int removedPorts = 0; // result of countRemovedPorts() before the search
     };
 
-    /** Ports of other clients for our inputs and outputs. */
-    struct PortNames
-    {
-        juce::StringArray inputs, outputs;
-    };
-
     /** For each of our ports, the ports of other clients that it is connected to. */
     struct Connections
     {
         std::vector<juce::StringArray> inputs, outputs;
     };
 
-    /** The server's settings, and which of our ports are connected. */
+    /** The server's settings and our connections. */
     struct Setup
     {
         double rate = 0.0;
         int blockSize = 0;
-        std::vector<bool> inputs, outputs; // true if the port is connected
+        int removedPorts = 0; // result of countRemovedPorts() before the connections were read
         Connections connections;
-
-        /** Returns true if both are the same for the callback, which does not need to know the connections. */
-        bool operator== (const Setup& other) const
-        {
-            return rate == other.rate && blockSize == other.blockSize && inputs == other.inputs
-                   && outputs == other.outputs;
-        }
     };
 
     JackServer();
@@ -77,11 +64,11 @@ public:
         Setup setup;          // with the connections that were made at the start
     };
 
-    /** Creates a port of ours for each of these names and connects it. If the name is empty, it stays unconnected. */
-    std::future<StartResult> play (PortNames);
+    /** Creates a port of ours for each of these lists and connects it. If the list is empty, it stays unconnected. */
+    std::future<StartResult> play (Connections);
     /** Restores the connections of a device that is playing. No-op while any of the requested ports is missing. Returns
         true if the other clients are there, but without some of these ports. */
-    std::future<bool> reconnect (PortNames);
+    std::future<bool> reconnect (Connections);
     /** Stops playing and removes our ports. */
     std::future<void> stop();
 
@@ -100,8 +87,8 @@ public:
         it exists again. Our connections to it are lost. */
     bool wereRemoved (const juce::StringArray& ports, int removedBefore) const;
 
-    /** Calls back with the channels that are connected in the given setup, even when setup() has changed since. */
-    void setCallback (juce::AudioIODeviceCallback*, Setup);
+    /** Calls back with the channels that have one of these connections, even when setup() has changed since. */
+    void setCallback (juce::AudioIODeviceCallback*, Connections);
 
     std::atomic<int> inputLatency { 0 }, outputLatency { 0 }, interruptions { 0 };
 
@@ -112,10 +99,9 @@ private:
 
     void openClient();
     ServerInfo findOtherClients() const;
-    StartResult begin (const PortNames&);
-    Setup connectPorts (const PortNames&);
+    StartResult begin (const Connections&);
+    Setup connectPorts (const Connections&);
     void end();
-    Connections findConnections() const;
     void noticeChange();
     void measureLatency();
     void noteRemoval (const juce::String& port);
@@ -144,7 +130,7 @@ private:
 
     juce::CriticalSection callbackLock;
     juce::AudioIODeviceCallback* callback = nullptr;
-    Setup callbackSetup;
+    Connections callbackConnections;
 };
 
 } // namespace wrenamp

@@ -293,10 +293,6 @@ extern "C"
     {
         return findPort (name);
     }
-    int jack_port_connected (const jack_port_t* port)
-    {
-        return static_cast<int> (connectionsOf (*port).size());
-    }
     const char** jack_port_get_connections (const jack_port_t* port)
     {
         return copyOf (connectionsOf (*port));

@@ -39,14 +39,14 @@ protected:
         server->readServerInfo().wait(); // releases the program's client, so that the next test gets a new one
     }
 
-    /** Waits until the device has handled the last change on the server, which takes 100 ms. This timer starts later
-        and is longer, so that it always ends after the device's own timer. */
-    void waitForDevice()
+    /** Waits until the device has handled the last change on the server, which takes 500 ms if a connection is missing.
+        This timer starts later and is longer, so that it always ends after the device's own timer. */
+    void waitForDevice (int timerMs = 501)
     {
         server->readServerInfo().wait(); // ends after all previous jobs of the server
         dispatchMessages();
         auto isOver = false;
-        juce::Timer::callAfterDelay (101, [&] { isOver = true; });
+        juce::Timer::callAfterDelay (timerMs, [&] { isOver = true; });
         ASSERT_TRUE (dispatchMessagesUntil ([&] { return isOver; }));
     }
 
@@ -113,8 +113,8 @@ TEST_F (JackDeviceTest, RestoresLostConnectionsButNotRemovedOnes)
         ASSERT_TRUE (dispatchMessagesUntil ([&] { return ! device.isOpening(); }));
         if (isOpen)
         {
-            fakejack::disconnect ("WrenAmp:in_1"); // a busy server reports the removal of the port much later
-            waitForDevice();
+            fakejack::disconnect ("WrenAmp:in_1");
+            waitForDevice (200); // a busy server reports the removal of the port much later
             EXPECT_EQ (device.restoreConnections(), juce::String());
             fakejack::leave ("solo");
             waitForDevice();
@@ -178,15 +178,17 @@ TEST_F (JackDeviceTest, ReturningInterfaceIsConnectedAsThePlayerHadPatchedIt)
     for (const auto* input : { "WrenAmp:in_1", "WrenAmp:in_2" })
         fakejack::disconnect (input);
     fakejack::connect ("solo:2", "WrenAmp:in_1");
+    fakejack::connect ("solo:1", "WrenAmp:in_1");
     fakejack::connect ("solo:1", "WrenAmp:in_2");
+    fakejack::connect ("solo:2", "WrenAmp:in_2");
     waitForDevice();
 
     fakejack::leave ("solo");
     waitForDevice();
     fakejack::run ({ "solo:1", "solo:2" });
     EXPECT_TRUE (dispatchMessagesUntil ([&] { return device.restoreConnections().isEmpty(); }));
-    EXPECT_EQ (fakejack::connectedPorts ("WrenAmp:in_1"), "solo:2");
-    EXPECT_EQ (fakejack::connectedPorts ("WrenAmp:in_2"), "solo:1");
+    EXPECT_EQ (fakejack::connectedPorts ("WrenAmp:in_1"), "solo:2 solo:1");
+    EXPECT_EQ (fakejack::connectedPorts ("WrenAmp:in_2"), "solo:1 solo:2");
 }
 
 /** Processes the sound in the output buffer itself, as the amplifier does. */
