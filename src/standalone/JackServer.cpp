@@ -164,7 +164,7 @@ void JackServer::openClient()
     }
     if (client != nullptr && hasServerEnded.load (std::memory_order_relaxed))
     {
-        isStarted.store (false, std::memory_order_relaxed);
+        end();
         client = nullptr;
         inputs.clear();
         outputs.clear();
