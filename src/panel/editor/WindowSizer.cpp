@@ -31,7 +31,7 @@ void WindowSizer::open (const WindowShape& content)
         const auto largest = shape.sizeForArea ({ display->userArea.getWidth(), display->userArea.getHeight() });
         layout.scale = std::min (1.0f, static_cast<float> (largest.y) / static_cast<float> (shape.height));
     }
-    setSize (shape.sizeOf (layout));
+    setSize (shape.sizeOf (layout), {}); // the window does not exist yet
 }
 
 void WindowSizer::contentChanged (const WindowShape& content)
@@ -159,53 +159,51 @@ juce::Rectangle<int> WindowSizer::availableArea() const
     return display != nullptr ? display->userArea : juce::Rectangle<int>();
 }
 
-juce::Point<int> WindowSizer::roomOnScreen() const
+juce::Point<int> WindowSizer::frameSize() const
 {
-    const auto area = availableArea();
     // Measure the editor's offset in its window: JUCE may show a notification bar below the title bar. The window's own
     // size is not up to date while the window follows a new size of the editor.
     const auto [border, above] = editor.getTopLevelComponent()->getLocalPoint (&editor, juce::Point<int>());
-    return { area.getWidth() - 2 * border, area.getHeight() - std::max (above + border - WindowShape::titleBar, 0) };
+    return { 2 * border, above + border };
 }
 
-void WindowSizer::setSize (Size size)
+juce::Point<int> WindowSizer::roomOnScreen() const
 {
-    const juce::ScopedValueSetter<bool> ours (isOwnSize, true);
-    editor.setSize (size.x, size.y);
+    const auto area = availableArea();
+    const auto frame = frameSize();
+    return { area.getWidth() - frame.x, area.getHeight() - std::max (frame.y - WindowShape::titleBar, 0) };
 }
 
 void WindowSizer::setSizeOnScreen (Size size)
 {
-    const auto area = availableArea();
-    const auto middle = editor.getTopLevelComponent()->getBounds().getCentreX();
-    setSize (size);
-    auto* const window = dynamic_cast<juce::ResizableWindow*> (editor.getTopLevelComponent());
-    if (window == nullptr || area.isEmpty())
-        return;
-
     // The buttons for snapshots and presets are in the middle of the header. Keep them in place: a sound with other
     // pedals changes the width, and the next click at the same position would hit another button.
-    const auto left = middle - window->getWidth() / 2;
-
-    // If the window is larger than the screen, show its top left corner: the title bar is needed to move and close it.
-    move (*window,
-          { std::max (area.getX(), std::min (left, area.getRight() - window->getWidth())),
-            std::max (area.getY(), std::min (window->getY(), area.getBottom() - window->getHeight())) });
+    const auto window = editor.getTopLevelComponent()->getBounds();
+    setSize (size, { window.getCentreX() - (size + frameSize()).x / 2, window.getY() });
 }
 
 void WindowSizer::setSizeInMiddle (Size size)
 {
-    const auto area = availableArea();
-    setSize (size);
+    setSize (size, availableArea().getCentre() - (size + frameSize()) / 2);
     editor.resized(); // setSize() skips it when the size stays the same, but the content may have changed
-    if (auto* const window = dynamic_cast<juce::ResizableWindow*> (editor.getTopLevelComponent()))
-        move (*window, area.getCentre() - juce::Point<int> (window->getWidth() / 2, window->getHeight() / 2));
 }
 
-void WindowSizer::move (juce::Component& window, juce::Point<int> position)
+void WindowSizer::setSize (Size size, juce::Point<int> position)
 {
-    shift += position.x - window.getX();
-    window.setTopLeftPosition (position);
+    const juce::ScopedValueSetter<bool> ours (isOwnSize, true);
+    auto* const window = dynamic_cast<juce::ResizableWindow*> (editor.getTopLevelComponent());
+    const auto area = availableArea();
+    if (window == nullptr || area.isEmpty())
+        return editor.setSize (size.x, size.y);
+
+    // If the window is larger than the screen, show its top left corner: the title bar is needed to move and close it.
+    const auto [width, height] = size + frameSize();
+    const auto x = std::max (area.getX(), std::min (position.x, area.getRight() - width));
+    const auto y = std::max (area.getY(), std::min (position.y, area.getBottom() - height));
+    shift += x - window->getX();
+
+    // Move and resize in one step. Between two steps, the pointer would be above another button and highlight it.
+    window->setBounds (x, y, width, height);
 }
 
 } // namespace wrenamp

@@ -51,15 +51,15 @@ private:
     using Size = juce::Point<int>;
 
     juce::Rectangle<int> availableArea() const;
+    Size frameSize() const;        // what the window needs in addition to the editor
     Size roomOnScreen() const;     // for the editor and a usual title bar
     Size fullSize() const;         // of the editor when it fills the screen
     bool isFittedToScreen() const; // also if a desktop panel keeps it a little smaller
 
     void setShape (const WindowShape&);
-    void setSize (Size);
+    void setSize (Size, juce::Point<int> windowPosition);
     void setSizeOnScreen (Size); // and moves the window back onto the screen
     void setSizeInMiddle (Size); // and centres the window
-    void move (juce::Component& window, juce::Point<int> position);
     void fillScreen() { setSizeInMiddle (fullSize()); }
     void desktopHasResized (const WindowLayout& before);
 

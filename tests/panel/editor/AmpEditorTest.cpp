@@ -112,11 +112,19 @@ TEST_F (AmpEditorTest, PresetArrowsStayInPlaceWhenBlocksChangeTheWidth)
     const auto arrowsOnScreen = [&] { return frame.getX() + frame.getLocalPoint (&presetCell, juce::Point<int>()).x; };
 
     const auto before = arrowsOnScreen();
+    struct : juce::ComponentListener
+    {
+        void componentMovedOrResized (juce::Component&, bool, bool) override { ++count; }
+        int count = 0;
+    } steps;
+    frame.addComponentListener (&steps);
     for (const auto isPresent : { 1.0f, 0.0f, 1.0f, 0.0f })
     {
         set (ids::compPresent, isPresent);
         EXPECT_NEAR (arrowsOnScreen(), before, 1);
     }
+    frame.removeComponentListener (&steps);
+    EXPECT_EQ (steps.count, 4) << "moves and resizes at once: in between, the pointer would be above another button";
     EXPECT_EQ (frame.getX() - editor.getWindowShift(), 400) << "the next start, with the first width again";
     set (ids::compPresent, 1.0f);
 
