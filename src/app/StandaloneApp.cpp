@@ -20,6 +20,7 @@
 #include "platform/SafePropertiesFile.h"
 #include "platform/Unfinished.h"
 #include "platform/Utf8.h"
+#include "platform/WindowSystem.h"
 #include "standalone/InputPicker.h"
 #include "standalone/SoundConnection.h"
 #include "tables/ProductTable.h"
@@ -228,6 +229,7 @@ public:
                 if (auto* app = dynamic_cast<StandaloneApp*> (getInstance()))
                     app->save (false);
             });
+        platform::keepDesktopFromDraggingBorders();
         mainWindow = std::make_unique<MainWindow> (platform::textOf (windowTitle (product)), *settingsFile, *autoSaver);
         mainWindow->setVisible (true);
         if (auto* peer = mainWindow->getPeer())

@@ -6,6 +6,7 @@
 #include <juce_gui_basics/juce_gui_basics.h>
 
 #include <algorithm>
+#include <string_view>
 
 namespace wrenamp::platform
 {
@@ -74,6 +75,16 @@ void hideReleasesOfHeldKeys()
 #if JUCE_LINUX
     if (auto* const display = juce::XWindowSystem::getInstance()->getDisplay())
         XkbSetDetectableAutoRepeat (display, True, nullptr);
+#endif
+}
+
+void keepDesktopFromDraggingBorders()
+{
+#if JUCE_LINUX
+    // JUCE looks the request up by its name, and does without it if the desktop does not know it.
+    if (juce::XWindowSystem::getInstance()->getDisplay() != nullptr)
+        juce::X11Symbols::getInstance()->xInternAtom = [] (::Display* display, const char* name, Bool onlyIfExists)
+        { return std::string_view (name) == "_NET_WM_MOVERESIZE" ? None : XInternAtom (display, name, onlyIfExists); };
 #endif
 }
 

@@ -22,4 +22,9 @@ bool isAnyModifierActive();
     these releases, but takes about half of them for real ones: the press that follows has not arrived yet. */
 void hideReleasesOfHeldKeys();
 
+/** Makes JUCE 8 resize windows itself while the player drags their border, like JUCE 7. It would otherwise ask the
+    desktop to do it, which does not know the aspect ratio of the content. JUCE would also miss the release of the mouse
+    button. */
+void keepDesktopFromDraggingBorders();
+
 } // namespace wrenamp::platform

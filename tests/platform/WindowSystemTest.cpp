@@ -13,28 +13,60 @@
 namespace wrenamp::platform
 {
 
-TEST (WindowSystem, SeesThatTheDesktopHasMaximisedAWindow)
+/** Speaks to the X server like the desktop. */
+struct WindowSystemTest : testing::Test
+{
+    xcb_atom_t atom (std::string_view name)
+    {
+        const auto request = xcb_intern_atom (display.get(), 0, static_cast<std::uint16_t> (name.size()), name.data());
+        const std::unique_ptr<xcb_intern_atom_reply_t, decltype (&std::free)> reply (
+            xcb_intern_atom_reply (display.get(), request, nullptr), &std::free);
+        return reply->atom;
+    }
+
+    const std::unique_ptr<xcb_connection_t, decltype (&xcb_disconnect)> display { xcb_connect (nullptr, nullptr),
+                                                                                  &xcb_disconnect };
+};
+
+TEST_F (WindowSystemTest, SeesThatTheDesktopHasMaximisedAWindow)
 {
     juce::Component window;
     window.addToDesktop (0);
     EXPECT_FALSE (isMaximised (window));
     juce::Desktop::getMousePosition(); // waits until the X server knows the window
 
-    const std::unique_ptr<xcb_connection_t, decltype (&xcb_disconnect)> display (xcb_connect (nullptr, nullptr),
-                                                                                 &xcb_disconnect);
-    const auto atom = [&display] (std::string_view name)
-    {
-        const auto request = xcb_intern_atom (display.get(), 0, static_cast<std::uint16_t> (name.size()), name.data());
-        const std::unique_ptr<xcb_intern_atom_reply_t, decltype (&std::free)> reply (
-            xcb_intern_atom_reply (display.get(), request, nullptr), &std::free);
-        return reply->atom;
-    };
     const auto id = static_cast<xcb_window_t> (reinterpret_cast<std::uintptr_t> (window.getWindowHandle()));
     const auto vertically = atom ("_NET_WM_STATE_MAXIMIZED_VERT"); // as when it fills half of the screen
     const auto change = xcb_change_property_checked (
         display.get(), XCB_PROP_MODE_REPLACE, id, atom ("_NET_WM_STATE"), XCB_ATOM_ATOM, 32, 1, &vertically);
     ASSERT_EQ (xcb_request_check (display.get(), change), nullptr);
     EXPECT_TRUE (isMaximised (window));
+}
+
+TEST_F (WindowSystemTest, DoesNotAskTheDesktopToDragABorder)
+{
+    const auto resizeRequest = atom ("_NET_WM_MOVERESIZE"); // exists on every desktop
+    const std::uint32_t events = XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY;
+    const auto root = xcb_setup_roots_iterator (xcb_get_setup (display.get())).data->root;
+    const auto selection = xcb_change_window_attributes_checked (display.get(), root, XCB_CW_EVENT_MASK, &events);
+    ASSERT_EQ (xcb_request_check (display.get(), selection), nullptr);
+    keepDesktopFromDraggingBorders();
+
+    juce::ResizableWindow window ("", true);
+    window.setResizable (true, false);
+    window.setBounds (100, 100, 300, 200);
+    window.setVisible (true);
+    for (const auto buttons : { juce::ModifierKeys::leftButtonModifier, juce::ModifierKeys::noModifiers })
+        window.getPeer()->handleMouseEvent (juce::MouseInputSource::mouse, { 299.0f, 100.0f }, buttons, 0.0f, 0.0f, 0);
+
+    juce::Desktop::getMousePosition(); // waits until the X server has sent the events
+    atom ("waits until they have arrived");
+    using Event = std::unique_ptr<xcb_generic_event_t, decltype (&std::free)>;
+    while (const auto event = Event (xcb_poll_for_event (display.get()), &std::free))
+    {
+        const auto* const message = reinterpret_cast<const xcb_client_message_event_t*> (event.get());
+        EXPECT_FALSE ((message->response_type & 0x7f) == XCB_CLIENT_MESSAGE && message->type == resizeRequest);
+    }
 }
 
 } // namespace wrenamp::platform
