@@ -27,7 +27,11 @@ struct BoundsKeeper final : juce::ComponentListener
             return;
 
         const auto bounds = juce::Rectangle<int>::fromString (properties[boundsKey].toString());
-        if (dialog.getWidth() > 1 && (isInCorner (bounds) || ! isInCorner (dialog.getBounds())))
+        // An alert keeps its size. The desktop may still report the one from before it got its buttons.
+        const auto hasLostSize = dynamic_cast<juce::AlertWindow*> (&dialog) != nullptr
+                                     ? dialog.getLocalBounds() != bounds.withZeroOrigin()
+                                     : dialog.getWidth() <= 1;
+        if (! hasLostSize && (isInCorner (bounds) || ! isInCorner (dialog.getBounds())))
             return;
 
         // Set the bounds later: while JUCE 8 handles bounds that the desktop has set, it sends no new bounds to the
