@@ -16,8 +16,7 @@ void ignoreHeldKeys (juce::Component& buttonOrDialog);
 void updateModifierKeys();
 
 /** Clears JUCE's modifier keys if none is held. Call regularly while a window is open: after a shortcut such as
-    Alt+Tab, the release of Alt may be hidden even though the focus has not changed. Handle pending events first: in a
-    quick Ctrl+Z, Ctrl may have been released before JUCE has handled Z. */
+    Alt+Tab, the release of Alt may be hidden even though the focus has not changed. */
 void clearReleasedModifierKeys();
 
 } // namespace wrenamp

@@ -63,7 +63,7 @@ bool isAnyModifierActive()
     {
         constexpr unsigned int alt = Mod1Mask;
         XkbStateRec keyboard = {};
-        if (XkbGetState (display, XkbUseCoreKbd, &keyboard) == Success)
+        if (XkbGetState (display, XkbUseCoreKbd, &keyboard) == Success && XPending (display) == 0)
             return (keyboard.mods & (ShiftMask | ControlMask | alt)) != 0;
     }
 #endif

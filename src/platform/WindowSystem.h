@@ -15,7 +15,8 @@ void setOwner (const juce::Component& window, const juce::Component& owner);
 /** Returns whether the desktop has maximised the window, at least in one direction. */
 bool isMaximised (const juce::Component& window);
 
-/** Returns whether Shift, Ctrl or Alt is held, or locked by sticky keys. Returns true if this is unknown. */
+/** Returns whether Shift, Ctrl or Alt is held, or locked by sticky keys. Returns true if this is unknown, and while
+    events are waiting: in a quick Ctrl+Z, Ctrl is released before JUCE has handled Z. */
 bool isAnyModifierActive();
 
 /** Makes the X server report the repeats of a held key without a key release before each of them. JUCE should ignore

@@ -43,6 +43,21 @@ TEST_F (WindowSystemTest, SeesThatTheDesktopHasMaximisedAWindow)
     EXPECT_TRUE (isMaximised (window));
 }
 
+TEST_F (WindowSystemTest, TakesModifiersAsHeldWhileAnEventIsWaiting)
+{
+    juce::Component window;
+    window.addToDesktop (0);
+    juce::Desktop::getMousePosition(); // waits until the X server knows the window
+
+    xcb_key_press_event_t key {};
+    key.response_type = XCB_KEY_PRESS;
+    key.event = static_cast<xcb_window_t> (reinterpret_cast<std::uintptr_t> (window.getWindowHandle()));
+    const auto press = xcb_send_event_checked (
+        display.get(), 0, key.event, XCB_EVENT_MASK_NO_EVENT, reinterpret_cast<const char*> (&key));
+    ASSERT_EQ (xcb_request_check (display.get(), press), nullptr);
+    EXPECT_TRUE (isAnyModifierActive()) << "in a quick Ctrl+Z, Ctrl is released before JUCE has handled Z";
+}
+
 TEST_F (WindowSystemTest, DoesNotAskTheDesktopToDragABorder)
 {
     const auto resizeRequest = atom ("_NET_WM_MOVERESIZE"); // exists on every desktop
