@@ -120,24 +120,28 @@ std::future<bool> JackServer::reconnect (Connections lost)
 
             auto hasClients = true;
             auto hasPorts = true;
-            const auto find = [&] (const std::vector<juce::StringArray>& connections, const std::vector<Client>& others)
+            // The server logs each attempt to connect a missing port.
+            const auto removeMissing =
+                [&] (std::vector<juce::StringArray>& connections, const std::vector<Client>& others)
             {
-                for (const auto& ports : connections)
-                    for (const auto& port : ports)
-                    {
-                        const auto owner =
-                            std::find_if (others.begin(),
-                                          others.end(),
-                                          [&] (const auto& other) { return other.name == clientOf (port); });
-                        hasClients = hasClients && owner != others.end();
-                        hasPorts = hasPorts && owner != others.end() && owner->ports.contains (port);
-                    }
+                const auto isMissing = [&] (const juce::String& port)
+                {
+                    const auto owner = std::find_if (others.begin(),
+                                                     others.end(),
+                                                     [&] (const auto& other) { return other.name == clientOf (port); });
+                    const auto exists = owner != others.end() && owner->ports.contains (port);
+                    hasClients = hasClients && owner != others.end();
+                    hasPorts = hasPorts && exists;
+                    return ! exists;
+                };
+                for (auto& ports : connections)
+                    ports.strings.removeIf (isMissing);
             };
             const auto others = findOtherClients();
-            find (lost.inputs, others.inputs);
-            find (lost.outputs, others.outputs);
-            if (hasPorts)
-                connectPorts (lost);
+            auto existing = lost;
+            removeMissing (existing.inputs, others.inputs);
+            removeMissing (existing.outputs, others.outputs);
+            connectPorts (existing);
             return hasClients && ! hasPorts;
         });
 }

@@ -66,8 +66,8 @@ public:
 
     /** Creates a port of ours for each of these lists and connects it. If the list is empty, it stays unconnected. */
     std::future<StartResult> play (Connections);
-    /** Restores the connections of a device that is playing. No-op while any of the requested ports is missing. Returns
-        true if the other clients are there, but without some of these ports. */
+    /** Restores the connections of a device that is playing, as far as the requested ports exist. Returns true if the
+        other clients are there, but without some of these ports. */
     std::future<bool> reconnect (Connections);
     /** Stops playing and removes our ports. */
     std::future<void> stop();

@@ -191,6 +191,27 @@ TEST_F (JackDeviceTest, ReturningInterfaceIsConnectedAsThePlayerHadPatchedIt)
     EXPECT_EQ (fakejack::connectedPorts ("WrenAmp:in_2"), "solo:1 solo:2");
 }
 
+TEST_F (JackDeviceTest, InputReturnsBeforeTheSpeakers)
+{
+    fakejack::run ({ "solo:1" }, { "desk:1" });
+    const auto found = server->readServerInfo().get();
+    Listener listener;
+    JackDevice device (server, { found.inputs.front(), found.outputs.front(), 48000.0, 64, [] {}, found.removedPorts });
+    ASSERT_EQ (device.open (1, 1, 0.0, 0), juce::String());
+    device.start (&listener);
+    ASSERT_TRUE (dispatchMessagesUntil ([&] { return ! device.isOpening(); }));
+
+    fakejack::leave ("solo");
+    fakejack::leave ("desk");
+    waitForDevice();
+    fakejack::run ({ "solo:1" });
+    EXPECT_TRUE (dispatchMessagesUntil ([&] { return device.restoreConnections() == "desk"; }));
+    EXPECT_EQ (fakejack::connectedPorts ("WrenAmp:in_1"), "solo:1");
+    fakejack::run ({}, { "desk:1" });
+    EXPECT_TRUE (dispatchMessagesUntil ([&] { return device.restoreConnections().isEmpty(); }));
+    EXPECT_EQ (fakejack::connectedPorts ("WrenAmp:out_1"), "desk:1");
+}
+
 /** Processes the sound in the output buffer itself, as the amplifier does. */
 struct InPlaceProcessor final : juce::AudioIODeviceCallback
 {
