@@ -170,8 +170,6 @@ void JackServer::openClient()
     {
         end();
         client = nullptr;
-        inputs.clear();
-        outputs.clear();
         keepAlive.reset();
     }
     if (client != nullptr || ! jack.isInstalled())
@@ -180,6 +178,9 @@ void JackServer::openClient()
     hasServerEnded.store (false, std::memory_order_relaxed);
     nextPortTest = {};
     client = jack.client_open ("WrenAmp", JackNoStartServer, nullptr);
+    // Clear these only now: opening a client has ended the process thread of the previous one, which reads them.
+    inputs.clear();
+    outputs.clear();
     if (client == nullptr)
         return;
 
