@@ -69,8 +69,11 @@ void DialogFocus::globalFocusChanged (juce::Component* focused)
     if (isAlert && isNewWindow)
         if (auto* const field = findTextField (*window))
         {
-            field->grabKeyboardFocus();             // JUCE would focus a button
-            field->setSelectAllWhenFocused (false); // keep the caret when the focus returns
+            field->grabKeyboardFocus(); // JUCE would focus a button
+            if (field->hasKeyboardFocus (false))
+                field->setSelectAllWhenFocused (false); // keep the caret when the focus returns
+            else
+                lastWindow = nullptr; // another window has taken the focus meanwhile: try again when it returns
             return;
         }
 

@@ -97,7 +97,13 @@ TEST (DialogFocus, StartsInTheTextFieldOfADialogAndKeepsItsCaret)
     question.addButton ("Create", 1);
     question.enterModalState (true);
     auto& name = *question.getTextEditor ("name");
-    EXPECT_TRUE (dispatchMessagesUntil ([&] { return name.hasKeyboardFocus (false); }));
+    const auto isFocused = [&]
+    {
+        if (! question.getPeer()->isFocused())
+            question.getPeer()->grabFocus(); // another test on the same display may have taken it
+        return name.hasKeyboardFocus (false);
+    };
+    EXPECT_TRUE (dispatchMessagesUntil (isFocused));
     dispatchMessages();
     name.insertTextAtCaret ("Lead");
     question.getPeer()->handleFocusLoss(); // another window is active for a moment
