@@ -16,6 +16,14 @@ namespace wrenamp::platform
 /** Speaks to the X server like the desktop. */
 struct WindowSystemTest : testing::Test
 {
+    /** Opens the window and returns its X11 identifier, which is valid on the other connection too. */
+    static xcb_window_t open (juce::Component& window)
+    {
+        window.addToDesktop (0);
+        juce::Desktop::getMousePosition(); // the X server answers this request after it has created the window
+        return static_cast<xcb_window_t> (reinterpret_cast<std::uintptr_t> (window.getWindowHandle()));
+    }
+
     xcb_atom_t atom (std::string_view name)
     {
         const auto request = xcb_intern_atom (display.get(), 0, static_cast<std::uint16_t> (name.size()), name.data());
@@ -31,11 +39,9 @@ struct WindowSystemTest : testing::Test
 TEST_F (WindowSystemTest, SeesThatTheDesktopHasMaximisedAWindow)
 {
     juce::Component window;
-    window.addToDesktop (0);
+    const auto id = open (window);
     EXPECT_FALSE (isMaximised (window));
-    juce::Desktop::getMousePosition(); // waits until the X server knows the window
 
-    const auto id = static_cast<xcb_window_t> (reinterpret_cast<std::uintptr_t> (window.getWindowHandle()));
     const auto vertically = atom ("_NET_WM_STATE_MAXIMIZED_VERT"); // as when it fills half of the screen
     const auto change = xcb_change_property_checked (
         display.get(), XCB_PROP_MODE_REPLACE, id, atom ("_NET_WM_STATE"), XCB_ATOM_ATOM, 32, 1, &vertically);
@@ -46,12 +52,9 @@ TEST_F (WindowSystemTest, SeesThatTheDesktopHasMaximisedAWindow)
 TEST_F (WindowSystemTest, TakesModifiersAsHeldWhileAnEventIsWaiting)
 {
     juce::Component window;
-    window.addToDesktop (0);
-    juce::Desktop::getMousePosition(); // waits until the X server knows the window
-
     xcb_key_press_event_t key {};
     key.response_type = XCB_KEY_PRESS;
-    key.event = static_cast<xcb_window_t> (reinterpret_cast<std::uintptr_t> (window.getWindowHandle()));
+    key.event = open (window);
     const auto press = xcb_send_event_checked (
         display.get(), 0, key.event, XCB_EVENT_MASK_NO_EVENT, reinterpret_cast<const char*> (&key));
     ASSERT_EQ (xcb_request_check (display.get(), press), nullptr);
@@ -74,8 +77,9 @@ TEST_F (WindowSystemTest, DoesNotAskTheDesktopToDragABorder)
     for (const auto buttons : { juce::ModifierKeys::leftButtonModifier, juce::ModifierKeys::noModifiers })
         window.getPeer()->handleMouseEvent (juce::MouseInputSource::mouse, { 299.0f, 100.0f }, buttons, 0.0f, 0.0f, 0);
 
-    juce::Desktop::getMousePosition(); // waits until the X server has sent the events
-    atom ("waits until they have arrived");
+    // The X server answers these two requests after it has handled JUCE's requests and sent the events.
+    juce::Desktop::getMousePosition();
+    atom ("_NET_WM_MOVERESIZE");
     using Event = std::unique_ptr<xcb_generic_event_t, decltype (&std::free)>;
     while (const auto event = Event (xcb_poll_for_event (display.get()), &std::free))
     {
